@@ -1,4 +1,4 @@
-# Libraries that we call. Debian has most of them; third_party/ holds the three that ./check fetches.
+# Libraries that we call. Debian has most of them; third_party/ holds the three that scripts/prepare fetches.
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
 find_package(GTest REQUIRED)
@@ -24,25 +24,19 @@ target_include_directories(stb SYSTEM INTERFACE /usr/include/stb)
 
 set(third_party ${CMAKE_SOURCE_DIR}/third_party)
 
-if(EXISTS ${third_party}/quickjs/quickjs.c)
-  add_library(qjs STATIC ${third_party}/quickjs/quickjs.c ${third_party}/quickjs/dtoa.c
-    ${third_party}/quickjs/libregexp.c ${third_party}/quickjs/libunicode.c)
-  target_compile_definitions(qjs PRIVATE _GNU_SOURCE)
-  target_compile_options(qjs PRIVATE -w)
-  target_include_directories(qjs SYSTEM PUBLIC ${third_party}/quickjs)
-  target_link_libraries(qjs PUBLIC m Threads::Threads)
-endif()
+add_library(qjs STATIC EXCLUDE_FROM_ALL ${third_party}/quickjs/quickjs.c ${third_party}/quickjs/dtoa.c
+  ${third_party}/quickjs/libregexp.c ${third_party}/quickjs/libunicode.c)
+target_compile_definitions(qjs PRIVATE _GNU_SOURCE)
+target_compile_options(qjs PRIVATE -w)
+target_include_directories(qjs SYSTEM PUBLIC ${third_party}/quickjs)
+target_link_libraries(qjs PUBLIC m Threads::Threads)
 
-if(EXISTS ${third_party}/miniaudio/miniaudio.h)
-  add_library(miniaudio INTERFACE)
-  target_include_directories(miniaudio SYSTEM INTERFACE ${third_party}/miniaudio)
-  target_link_libraries(miniaudio INTERFACE Threads::Threads ${CMAKE_DL_LIBS} m)
-endif()
+add_library(miniaudio INTERFACE)
+target_include_directories(miniaudio SYSTEM INTERFACE ${third_party}/miniaudio)
+target_link_libraries(miniaudio INTERFACE Threads::Threads ${CMAKE_DL_LIBS} m)
 
-if(EXISTS ${third_party}/msdfgen/msdfgen.h)
-  file(GLOB msdfgen_sources ${third_party}/msdfgen/core/*.cpp)
-  add_library(msdfgen STATIC EXCLUDE_FROM_ALL ${msdfgen_sources})
-  target_compile_definitions(msdfgen PUBLIC MSDFGEN_PUBLIC=)
-  target_compile_options(msdfgen PRIVATE -w)
-  target_include_directories(msdfgen SYSTEM PUBLIC ${third_party}/msdfgen)
-endif()
+file(GLOB msdfgen_sources ${third_party}/msdfgen/core/*.cpp)
+add_library(msdfgen STATIC EXCLUDE_FROM_ALL ${msdfgen_sources})
+target_compile_definitions(msdfgen PUBLIC MSDFGEN_PUBLIC=)
+target_compile_options(msdfgen PRIVATE -w)
+target_include_directories(msdfgen SYSTEM PUBLIC ${third_party}/msdfgen)
