@@ -1,0 +1,27 @@
+// Decides what a called name means: a structure, one of the shader's functions, a built-in, or something refused.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "dialect/convert/State.h"
+
+namespace xlat::dialect::convert {
+
+class Converter;
+
+class Calls {
+ public:
+  explicit Calls(Converter& converter) : c_(converter) {}
+
+  // Converts a call and its arguments. Never fails: what it refuses, or doesn't know, it calls as written.
+  T named_call(std::string_view name, std::vector<ast::Expr> args, ast::Span at);
+
+ private:
+  bool has_overload(std::string_view name, std::size_t argument_count) const;
+  T unknown_function(std::string_view name, std::vector<T> args, ast::Span at);
+
+  Converter& c_;
+};
+
+}  // namespace xlat::dialect::convert

@@ -1,0 +1,28 @@
+// Converts one function, and records its signature for the calls that follow.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "dialect/convert/State.h"
+
+namespace xlat::dialect::convert {
+
+class Converter;
+
+class Functions {
+ public:
+  explicit Functions(Converter& converter) : c_(converter) {}
+
+  // Nothing for a function with array or sampler parameters: it goes to State::specials, and its calls bring copies.
+  std::optional<ast::Function> function(ast::Function function);
+
+ private:
+  std::uint32_t record(const ast::Function& function, std::vector<ParamInfo> params, ty::Ty ret, std::string emit);
+  void convert_body(ast::Function& function, const std::vector<ParamInfo>& params, const ty::Ty& ret);
+
+  Converter& c_;
+};
+
+}  // namespace xlat::dialect::convert

@@ -1,0 +1,53 @@
+// The names of one conversion: which the shader uses, how its own names are printed where GLSL reserves them, and new
+// ones that collide with nothing.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+#include "Lexer.h"
+#include "TextMap.h"
+
+namespace xlat::dialect::convert {
+
+// Every name that a stage uses. Never write its order into an output.
+using Identifiers = std::unordered_set<std::string, TextHash, std::equal_to<>>;
+
+Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens);
+
+// Printed name to source name, for the names that differ.
+using Renames = std::map<std::string, std::string, std::less<>>;
+
+class Names {
+ public:
+  explicit Names(Identifiers used);
+
+  // What every generated name begins with: "_zv_", or "_zv1_" and so on when the shader has such names itself.
+  const std::string& prefix() const { return prefix_; }
+
+  bool used(std::string_view name) const { return used_.contains(name); }
+
+  // How a name of the source is printed: as it is, or with the ending "_zv" where GLSL would not take it. Always the
+  // same for one name, and never what another name is printed as.
+  std::string emit_name(std::string_view name);
+
+  // The way back from a printed name.
+  std::string_view source_name(std::string_view emitted) const;
+
+  // The name, with "_" appended until it is free; reserved from now on.
+  std::string reserve(std::string name);
+
+  const Renames& renames() const { return renames_; }
+
+ private:
+  Identifiers used_;
+  std::string prefix_;
+  TextMap<std::string> emitted_;  // of the renamed ones
+  Renames renames_;
+};
+
+}  // namespace xlat::dialect::convert

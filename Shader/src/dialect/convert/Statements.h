@@ -1,0 +1,40 @@
+// Converts function bodies, declarations and initialisers.
+#pragma once
+
+#include <vector>
+
+#include "dialect/convert/State.h"
+
+namespace xlat::dialect::convert {
+
+class Converter;
+
+class Statements {
+ public:
+  explicit Statements(Converter& converter) : c_(converter) {}
+
+  ast::Stmt stmt(ast::Stmt stmt);
+  // The statements in a scope of their own.
+  std::vector<ast::Stmt> block_scoped(std::vector<ast::Stmt> body);
+
+  // The initialiser of a variable of this type.
+  ast::Expr convert_init(ast::Expr init, const ty::Ty& declared);
+  void convert_dims(ast::Dims& dims);
+
+ private:
+  ast::Stmt in_scope(ast::Stmt body);
+  ast::Stmt declaration(ast::VarDecl decl);
+  ast::Stmt for_loop(ast::Stmt::For loop);
+  ast::Stmt return_value(ast::Stmt::Return statement);
+
+  Converter& c_;
+};
+
+// Whether a declaration must become one for each declarator: an array before the last one.
+bool needs_split(const ast::VarDecl& decl);
+std::vector<ast::VarDecl> split_decl(ast::VarDecl decl);
+
+// Whether the printed expression begins with a type word, which GLSL takes for a declaration in a `for` condition.
+bool starts_with_type_name(const ast::Expr& expr);
+
+}  // namespace xlat::dialect::convert
