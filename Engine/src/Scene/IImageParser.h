@@ -1,0 +1,34 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "Scene/Image.h"
+
+namespace zadaradud {
+
+// Where textures come from by name. A reader logs by itself why a texture is not available.
+class IImageParser {
+ public:
+  // Whether a texture variant applies: the name of a user property and the value it must have (may be empty).
+  using VariantCondition = std::function<bool(std::string_view name, std::string_view value)>;
+
+  virtual ~IImageParser() = default;
+  virtual std::shared_ptr<Image> Parse(std::string_view name) = 0;  // null when it cannot be read
+  virtual ImageHeader ParseHeader(std::string_view name) = 0;
+
+  // Lets readers leave out mip levels that are larger than the surface can show.
+  virtual void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) {
+    surfaceSize = width != 0 && height != 0 ? std::max(width, height) : 0;
+  }
+  virtual void SetVariantCondition(VariantCondition condition) { variantCondition = std::move(condition); }
+
+ protected:
+  std::uint64_t surfaceSize = 0;  // 0: leave out nothing
+  VariantCondition variantCondition;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string_view>
+#include <utility>
+
+#include "Scene/SpriteAnimation.h"
+#include "Shader/ShaderValue.h"
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class SceneNode;
+
+// Which transforms the uniforms of a draw depend on.
+struct DrawTransformInputs {
+  bool nodeTransform = true;
+  bool layerTransform = true;
+  const SceneNode* layerNode = nullptr;  // when it is another node than the drawn one
+};
+
+// Supplies the uniforms that the engine fills by itself, the ones whose names begin with "g_".
+//
+// The order of a frame: MouseInput, MouseButtonsInput, FrameBegin, the runtime's tick, BeginDraw, one UpdateUniforms or
+// SceneDrawWithoutUniforms per draw with the questions about its inputs in between, EndDraw, FrameEnd. Everything is
+// called by one thread at a time. A node that is destroyed while the scene lives must be forgotten first.
+class IShaderValueUpdater {
+ public:
+  using HasUniform = std::function<bool(std::string_view name)>;
+  using SetUniform = std::function<void(std::string_view name, const ShaderValue& value)>;
+  using Sprites = std::map<std::uint64_t, SpriteAnimation>;  // by texture slot
+
+  virtual ~IShaderValueUpdater() = default;
+
+  virtual void BeginDraw() = 0;
+  virtual void EndDraw() = 0;
+  virtual void FrameBegin() = 0;
+  // After the puppets were posed: moves what hangs on their bones.
+  virtual void UpdateAttachmentsAfterPose() = 0;
+  // For a draw that reuses its uniforms: keeps the node's parallax current for picking.
+  virtual void SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
+
+  // Notes which uniforms the pass declares.
+  virtual void InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) = 0;
+  // Hands over the value of every uniform that the pass declares, and moves its sprites on.
+  virtual void UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites, const SetUniform& set) = 0;
+  void InitUniforms(SceneNode* node, const HasUniform& has) { InitUniforms(node, 0, has); }
+  void UpdateUniforms(SceneNode* node, Sprites& sprites, const SetUniform& set) {
+    UpdateUniforms(node, 0, sprites, set);
+  }
+  virtual void SetRenderTargetBinding(SceneNode* node, std::uint32_t pass, std::uint64_t slot,
+                                      std::string_view target) = 0;
+
+  // What a draw's uniforms depend on, so that the renderer can keep draws whose inputs did not change.
+  // Bits: 1 time, 2 time of day, 4 pointer, 8 parallax, 16 puppet pose, 32 sound.
+  virtual std::uint32_t FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
+  virtual DrawTransformInputs TransformInputs(const SceneNode* node, std::uint32_t pass, std::string_view camera,
+                                              const HasUniform& has) = 0;
+  // 0 when there is no dependency.
+  virtual std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) = 0;
+  virtual std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
+  // The second is false when the state is not known.
+  virtual std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) = 0;
+
+  virtual void ForgetNode(const SceneNode* node) = 0;
+
+  virtual bool SetNodeParallaxDepth(SceneNode* node, float x, float y) = 0;
+  virtual Vector2f NodeParallaxDepth(const SceneNode* node) const = 0;
+  virtual void SetUserMouseParallax(bool on) = 0;
+
+  virtual void FrameEnd() = 0;
+  virtual void MouseInput(double x, double y) = 0;  // in the unit square
+  virtual void MouseButtonsInput(std::uint32_t mask) = 0;
+  virtual void SetTexelSize(float width, float height) = 0;
+  virtual void SetScreenSize(std::int32_t width, std::int32_t height) = 0;
+};
+
+}  // namespace zadaradud

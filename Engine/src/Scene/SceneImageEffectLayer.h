@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Scene/SceneImageEffect.h"
+#include "Scene/SceneMesh.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+
+// The chain of effects of one layer. The layer draws itself into the first of two targets; each effect reads one and
+// writes the other, and the last pass draws into the layer's destination. Reached through the camera that the layer's
+// node is drawn with. Built with the layer, then used by the render thread alone.
+class SceneImageEffectLayer {
+ public:
+  SceneImageEffectLayer(const SceneNode* node, float width, float height, std::string firstTarget,
+                        std::string secondTarget);
+
+  void AddEffect(std::shared_ptr<SceneImageEffect> effect) { effects.push_back(std::move(effect)); }
+  std::size_t EffectCount() const { return effects.size(); }
+  const std::shared_ptr<SceneImageEffect>& GetEffect(std::size_t index) const { return effects.at(index); }
+
+  const std::string& FirstTarget() const { return firstTarget; }
+  const std::string& SecondTarget() const { return secondTarget; }
+  SceneMesh& FinalMesh() const { return *finalMesh; }  // the geometry of the final draw
+  SceneNode& FinalNode() const { return *finalNode; }  // the place of the final draw
+  // The pass node that does the final draw after the last resolution; null when no pass does.
+  SceneNode* ResolvedFinalRenderNode() const { return resolvedFinalRenderNode; }
+
+  void SetFinalBlend(BlendMode blend) { finalBlend = blend; }
+  void SetFinalMeshDynamic(MeshUpdate mode);
+
+  // Before every build of the render graph: wires the effects that are active now to the two targets and to the
+  // destination, and sets up every pass node with the quad and the camera. Repeating it changes nothing.
+  void ResolveEffect(const SceneMesh& quad, std::string_view camera);
+
+  std::vector<std::shared_ptr<SceneNode>> extraNodes;       // drawn into the first target after the layer itself
+  std::string finalCamera;                                  // draws the result
+  bool bypassed = false;                                    // the layer is drawn directly, without the chain
+  std::optional<bool> finalDepthTestOverride;               // wins over the pair
+  std::optional<std::pair<bool, bool>> finalDepthOverride;  // depth test and depth write of the final material
+
+ private:
+  void RestoreAuthoredNames();
+  void ChooseActiveEffects();
+  SceneImageEffectNode* WireEffects(const SceneMesh& quad, std::string_view camera);
+  void MakeFinalDraw(SceneImageEffectNode& pass);
+
+  std::string firstTarget;
+  std::string secondTarget;
+  std::vector<std::shared_ptr<SceneImageEffect>> effects;
+  std::unique_ptr<SceneMesh> finalMesh;
+  std::unique_ptr<SceneNode> finalNode;
+  BlendMode finalBlend = BlendMode::Normal;
+  SceneNode* resolvedFinalRenderNode = nullptr;
+  bool warnedMissingMaterial = false;
+};
+
+}  // namespace zadaradud

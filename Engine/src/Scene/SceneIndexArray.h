@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+namespace zadaradud {
+
+enum class SceneIndexWidth : std::uint8_t { Bits16 = 0, Bits32 = 1 };
+
+// The indices of one submesh, kept in 32-bit words; 16-bit indices lie two to a word, the first in the low half.
+// The renderer uploads an array again when its revision changed, so writers that change indices in use renew it.
+class SceneIndexArray {
+ public:
+  // Room for six indices per quad, none in use.
+  explicit SceneIndexArray(std::size_t quads, SceneIndexWidth width = SceneIndexWidth::Bits16);
+  // Words of packed 16-bit indices.
+  explicit SceneIndexArray(std::span<const std::uint32_t> words);
+  explicit SceneIndexArray(std::span<const std::uint16_t> indices);
+  static SceneIndexArray FromUInt32(std::span<const std::uint32_t> indices);
+
+  SceneIndexArray(SceneIndexArray&& other) noexcept;
+  SceneIndexArray& operator=(SceneIndexArray&& other) noexcept;
+  SceneIndexArray Copy() const;
+
+  // Unique over all arrays and threads; never 0.
+  static std::uint64_t NewRevision();
+
+  std::size_t DrawIndexCount() const;
+
+  std::span<const std::uint32_t> Data() const { return {data.get(), capacity}; }
+  std::size_t Size() const { return size; }          // words in use; never falls
+  std::size_t Capacity() const { return capacity; }  // words
+  std::size_t ByteSize() const { return byteSize; }  // bytes in use; never falls
+  std::uint64_t Revision() const { return revision; }
+  SceneIndexWidth Width() const { return width; }
+
+  // For writers that fill the storage in place: write into Storage(), then say how many indices were written and are
+  // to be drawn. changed tells whether indices that were in use before have new values.
+  std::span<std::uint32_t> Storage() { return {data.get(), capacity}; }
+  void SetUsed(std::size_t indices, bool changed);
+
+  std::int64_t wordLimit = -1;   // caps the words drawn when indexCount is not set; -1 for none
+  std::int64_t indexCount = -1;  // how many indices to draw; -1 for all
+
+ private:
+  void Allocate(std::size_t words);
+
+  std::unique_ptr<std::uint32_t[]> data;
+  std::size_t size = 0;
+  std::size_t capacity = 0;
+  std::size_t byteSize = 0;
+  std::uint64_t revision = NewRevision();
+  SceneIndexWidth width = SceneIndexWidth::Bits16;
+};
+
+}  // namespace zadaradud

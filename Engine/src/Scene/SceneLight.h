@@ -1,0 +1,45 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class ScalarAnimationPlayback;
+class SceneNode;
+
+enum class LightKind : std::uint8_t { Point = 0, Spot = 1, Tube = 2, Directional = 3, None = 5 };
+
+// A light of the scene, which owns it. Its node places it; scripts and settings change it while the scene runs.
+struct SceneLight {
+  enum Flag : std::uint32_t { kCastShadow = 1, kUseCookie = 2, kCastVolumetrics = 4 };
+
+  LightKind kind = LightKind::Point;
+  std::string cookie;  // the texture that it projects; empty for none
+  Vector3f colour{1, 1, 1};
+  float radius = 0;
+  float intensity = 0;
+  float exponent = 0;
+  float innerCone = 0, outerCone = 0;  // half angles in degrees
+  Vector3f controlPoint;               // the far end of a tube, in the node's space
+  std::uint8_t slot = 0;               // 0 to 3, for shaders that know only four lights
+  float density = 0;                   // of the fog that its volumetric light fills
+  float volumetricsExponent = 0;
+  std::array<float, 3> cascadeDistances{};  // how far each shadow map of a directional light reaches
+  float lightSourceSize = 0;
+  std::uint32_t flags = 0;
+  std::shared_ptr<SceneNode> node;
+  std::shared_ptr<ScalarAnimationPlayback> intensityAnimation;  // replaces the intensity when there is one
+
+  // Called after one of the flags or the kind changed: shadows and volumetric light have to be planned anew.
+  std::function<void()> onChange;
+
+  bool Has(Flag flag) const { return (flags & flag) != 0; }
+};
+
+}  // namespace zadaradud

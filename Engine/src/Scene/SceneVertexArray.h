@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace zadaradud {
+
+// What one vertex attribute holds. The renderer reads every type as so many 32-bit components.
+enum class VertexType : std::uint32_t {
+  Float1 = 0,
+  Float2 = 1,
+  Float3 = 2,
+  Float4 = 3,
+  UInt1 = 4,
+  UInt2 = 5,
+  UInt3 = 6,
+  UInt4 = 7,
+};
+
+// Interleaved vertices of one submesh. All storage is allocated at construction and never grows: writes beyond it
+// are refused. Written by one thread at a time, the scene's builder or, for dynamic meshes, the render thread.
+class SceneVertexArray {
+ public:
+  struct SceneVertexAttribute {
+    std::string name;
+    VertexType type = VertexType::Float1;
+    bool padToVec4 = false;  // takes four floats in the vertex whatever its type; the rest stay zero
+  };
+
+  struct SceneVertexAttributeOffset {
+    SceneVertexAttribute attribute;
+    std::size_t offset = 0;  // bytes from the start of the vertex
+  };
+
+  using AttributeOffsets = std::map<std::string, SceneVertexAttributeOffset, std::less<>>;
+
+  SceneVertexArray(std::vector<SceneVertexAttribute> attributes, std::size_t vertexCount);
+  SceneVertexArray(SceneVertexArray&& other) noexcept;
+  SceneVertexArray& operator=(SceneVertexArray&& other) noexcept;
+
+  static int TypeCount(VertexType type);
+  static int RealAttributeSize(const SceneVertexAttribute& attribute);
+
+  // Appends one vertex. src holds the attributes' own components one after another, without padding.
+  bool AddVertex(const float* src);
+  // Writes one attribute of consecutive vertices from the first one on.
+  bool SetVertex(std::string_view name, std::span<const float> values);
+  // Writes whole interleaved vertices from vertexIndex on.
+  bool SetVertexs(std::size_t vertexIndex, std::span<const float> values);
+
+  // Where each attribute lies, aliases included. Builds a map: look offsets up once per mesh, not per vertex.
+  AttributeOffsets GetAttrOffsetMap() const;
+  void AddAlias(std::string alias, std::string name) { aliases.emplace_back(std::move(alias), std::move(name)); }
+
+  // Named switches for those who draw the array; false until set.
+  bool GetOption(std::string_view name) const;
+  void SetOption(std::string_view name, bool value);
+
+  const std::vector<SceneVertexAttribute>& Attributes() const { return attributes; }
+  std::size_t Stride() const { return stride; }      // floats per vertex
+  std::size_t Capacity() const { return capacity; }  // floats
+  std::size_t Size() const { return size; }          // floats written so far; never falls
+  std::size_t VertexCount() const { return stride == 0 ? 0 : size / stride; }
+  std::span<const float> Data() const { return {data.get(), capacity}; }
+
+  // For writers that fill the storage in place: write into Storage(), then say how many floats are in use now.
+  // Less than before leaves Size() alone and only limits what the renderer uploads, until the next write.
+  std::span<float> Storage() { return {data.get(), capacity}; }
+  void SetUsed(std::size_t floats);
+  std::size_t UploadSize() const { return uploadLimited ? uploadLimit : size; }
+
+ private:
+  std::vector<SceneVertexAttribute> attributes;
+  std::size_t stride = 0;
+  std::size_t capacity = 0;
+  std::size_t size = 0;
+  std::size_t uploadLimit = 0;
+  bool uploadLimited = false;
+  std::unique_ptr<float[]> data;
+  std::map<std::string, bool, std::less<>> options;
+  std::vector<std::pair<std::string, std::string>> aliases;
+};
+
+}  // namespace zadaradud
