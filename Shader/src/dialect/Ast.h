@@ -71,6 +71,8 @@ struct TypeRef {
   std::string written;  // the word in the source where it differs, for messages; never printed
 
   static TypeRef named(std::string_view name);
+  // The same for a word of the source, which need not be canonical.
+  static TypeRef of_word(std::string_view word);
 
   const std::string& word() const { return written.empty() ? name : written; }
 };
