@@ -1,0 +1,231 @@
+#include "backend/ShaderLanguage.h"
+
+#include <glslang/MachineIndependent/localintermediate.h>
+#include <glslang/Public/ResourceLimits.h>
+#include <glslang/Public/ShaderLang.h>
+#include <glslang/SPIRV/GlslangToSpv.h>
+
+#include <algorithm>
+#include <cctype>
+#include <charconv>
+#include <optional>
+#include <spirv-tools/libspirv.hpp>
+#include <spirv_cross/spirv_msl.hpp>
+
+namespace xlat::language {
+namespace {
+
+EShLanguage language_of(request::StageKind stage) {
+  return stage == request::StageKind::Vertex ? EShLangVertex : EShLangFragment;
+}
+
+std::string_view line_of(std::string_view text, uint32_t line) {
+  size_t start = 0;
+  for (uint32_t i = 1; i < line; ++i) {
+    const size_t end = text.find('\n', start);
+    if (end == std::string_view::npos) return {};
+    start = end + 1;
+  }
+  return text.substr(start, text.find('\n', start) - start);
+}
+
+bool is_word(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+
+// The library names a line and quotes the token it stumbled over; the column is where that token stands in the line.
+uint32_t column_of(std::string_view line, std::string_view message) {
+  if (!message.starts_with('\'')) return 1;
+  const size_t close = message.find('\'', 1);
+  if (close == std::string_view::npos || close == 1) return 1;
+  const std::string_view token = message.substr(1, close - 1);
+  for (size_t at = line.find(token); at != std::string_view::npos; at = line.find(token, at + 1)) {
+    const bool starts = at == 0 || !is_word(line[at - 1]) || !is_word(token.front());
+    const size_t end = at + token.size();
+    const bool ends = end == line.size() || !is_word(line[end]) || !is_word(token.back());
+    if (starts && ends) return static_cast<uint32_t>(at) + 1;
+  }
+  const size_t first = line.find_first_not_of(" \t");
+  return first == std::string_view::npos ? 1 : static_cast<uint32_t>(first) + 1;
+}
+
+// One line of the library's log, such as "ERROR: 0:12: 'foo' : undeclared identifier". Warnings and the closing
+// counts are no errors.
+std::optional<GlslError> error_of(std::string_view entry, std::string_view glsl) {
+  constexpr std::string_view prefix = "ERROR: ";
+  if (!entry.starts_with(prefix)) return std::nullopt;
+  entry.remove_prefix(prefix.size());
+  while (!entry.empty() && std::isspace(static_cast<unsigned char>(entry.back()))) entry.remove_suffix(1);
+  if (entry.ends_with("compilation errors.  No code generated.") || entry.find("compilation terminated") != entry.npos)
+    return std::nullopt;
+
+  GlslError error;
+  if (entry.starts_with("0:")) {
+    const char* end = entry.data() + entry.size();
+    const auto [after, failure] = std::from_chars(entry.data() + 2, end, error.line);
+    if (failure == std::errc() && after != end && *after == ':') {
+      entry.remove_prefix(static_cast<size_t>(after + 1 - entry.data()));
+      while (entry.starts_with(' ')) entry.remove_prefix(1);
+    } else {
+      error.line = 0;
+    }
+  }
+  if (error.line != 0) error.column = column_of(line_of(glsl, error.line), entry);
+  error.message = entry;
+  return error;
+}
+
+std::vector<GlslError> errors_of(std::string_view log, std::string_view glsl, std::string_view otherwise) {
+  std::vector<GlslError> errors;
+  while (!log.empty()) {
+    const size_t end = log.find('\n');
+    if (auto error = error_of(log.substr(0, end), glsl)) errors.push_back(std::move(*error));
+    log.remove_prefix(end == std::string_view::npos ? log.size() : end + 1);
+  }
+  if (errors.empty()) errors.push_back({std::string(otherwise), 0, 0});
+  return errors;
+}
+
+// The library crashes on a block member with the name of one of these two built-ins. Each compile therefore defines
+// them as their Vulkan names, under which such a member is refused like any other; a text may not take that back.
+constexpr const char* kPreamble = "#define gl_VertexID gl_VertexIndex\n#define gl_InstanceID gl_InstanceIndex\n";
+
+bool undefines_preamble(std::string_view glsl) {
+  std::string joined;
+  if (glsl.find("\\\n") != glsl.npos || glsl.find("\\\r") != glsl.npos) {
+    for (size_t at = 0; at < glsl.size(); ++at) {
+      const std::string_view rest = glsl.substr(at);
+      if (rest.starts_with("\\\r\n"))
+        at += 2;
+      else if (rest.starts_with("\\\n") || rest.starts_with("\\\r"))
+        at += 1;
+      else
+        joined += glsl[at];
+    }
+    glsl = joined;
+  }
+  constexpr std::string_view undef = "undef";
+  for (size_t at = glsl.find(undef); at != glsl.npos; at = glsl.find(undef, at + 1)) {
+    std::string_view name = glsl.substr(at + undef.size());
+    for (size_t skip = 1; skip != 0;) {
+      skip = std::min(name.find_first_not_of(" \t\v\f"), name.size());
+      if (name.substr(skip).starts_with("/*")) skip = std::min(name.find("*/", skip + 2), name.size() - 2) + 2;
+      name.remove_prefix(skip);
+    }
+    if (name.starts_with("gl_VertexID") || name.starts_with("gl_InstanceID")) return true;
+  }
+  return false;
+}
+
+void initialise_once() {
+  static const bool initialised = glslang::InitializeProcess();
+  (void)initialised;
+}
+
+}  // namespace
+
+Compiled compile(request::StageKind stage, std::string_view glsl) {
+  if (undefines_preamble(glsl)) return {{}, {{"'#undef' : names beginning with \"gl_\" cannot be undefined", 0, 0}}};
+  initialise_once();
+  // Uncalled functions stay, because what they hold (a `discard`, say) still counts in what is proved of the stage.
+  constexpr auto messages = static_cast<EShMessages>(EShMsgSpvRules | EShMsgVulkanRules | EShMsgCascadingErrors |
+                                                     EShMsgKeepUncalled | EShMsgSuppressWarnings);
+
+  glslang::TShader shader(language_of(stage));
+  const char* text = glsl.data();
+  const int length = static_cast<int>(glsl.size());
+  shader.setStringsWithLengths(&text, &length, 1);
+  shader.setPreamble(kPreamble);
+  shader.setEnvInput(glslang::EShSourceGlsl, language_of(stage), glslang::EShClientVulkan, 100);
+  shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_1);
+  shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_3);
+  // Lets a resource without a binding pass, so that the slot assignment can name it.
+  shader.setAutoMapBindings(true);
+  if (!shader.parse(GetDefaultResources(), 450, false, messages))
+    return {{}, errors_of(shader.getInfoLog(), glsl, "the text is not GLSL 450")};
+  if (shader.getIntermediate()->getNumEntryPoints() == 0) return {{}, {}, true};
+
+  glslang::TProgram program;
+  program.addShader(&shader);
+  if (!program.link(messages)) return {{}, errors_of(program.getInfoLog(), glsl, "the stage cannot be linked")};
+
+  glslang::SpvOptions options;
+  options.disableOptimizer = true;
+  Compiled result;
+  glslang::GlslangToSpv(*program.getIntermediate(language_of(stage)), result.spirv, &options);
+  return result;
+}
+
+std::string validate(const std::vector<uint32_t>& spirv) {
+  std::string complaint;
+  spvtools::SpirvTools tools(SPV_ENV_VULKAN_1_1);
+  tools.SetMessageConsumer([&](spv_message_level_t level, const char*, const spv_position_t&, const char* message) {
+    if (level <= SPV_MSG_ERROR && complaint.empty()) complaint = message;
+  });
+  if (!tools.Validate(spirv)) return complaint.empty() ? "the module is not valid" : complaint;
+
+  for (size_t at = 5; at < spirv.size(); at += spirv[at] >> 16) {
+    if ((spirv[at] & 0xffff) != spv::OpCapability) break;
+    switch (spirv[at + 1]) {
+      case spv::CapabilityShader:
+      case spv::CapabilityMatrix:
+      case spv::CapabilitySampled1D:
+      case spv::CapabilityImage1D:
+      case spv::CapabilityImageQuery:
+      case spv::CapabilityDerivativeControl:
+      case spv::CapabilityClipDistance:
+      case spv::CapabilityCullDistance:
+      case spv::CapabilityDrawParameters:
+      case spv::CapabilitySampleRateShading:
+      case spv::CapabilitySampledCubeArray:
+        break;
+      default:
+        return "the module needs capability " + std::to_string(spirv[at + 1]) + ", which is not available";
+    }
+  }
+  return {};
+}
+
+MetalText write_metal(request::StageKind stage, const std::vector<uint32_t>& spirv,
+                      const std::vector<MetalSlot>& slots) {
+  const auto model = stage == request::StageKind::Vertex ? spv::ExecutionModelVertex : spv::ExecutionModelFragment;
+  try {
+    spirv_cross::CompilerMSL compiler(spirv);
+    spirv_cross::CompilerMSL::Options options = compiler.get_msl_options();
+    options.platform = spirv_cross::CompilerMSL::Options::macOS;
+    options.set_msl_version(2, 0);
+    compiler.set_msl_options(options);
+    for (const MetalSlot& slot : slots) {
+      spirv_cross::MSLResourceBinding binding;
+      binding.stage = model;
+      binding.desc_set = slot.set;
+      binding.binding = slot.binding;
+      binding.msl_buffer = binding.msl_texture = binding.msl_sampler = slot.slot;
+      compiler.add_msl_resource_binding(binding);
+    }
+
+    MetalText text;
+    text.source = compiler.compile();
+    const spirv_cross::ShaderResources used = compiler.get_shader_resources();
+    for (const auto* list : {&used.uniform_buffers, &used.storage_buffers, &used.separate_images,
+                             &used.separate_samplers, &used.storage_images, &used.sampled_images}) {
+      for (const spirv_cross::Resource& resource : *list) {
+        const uint32_t set = compiler.get_decoration(resource.id, spv::DecorationDescriptorSet);
+        const uint32_t binding = compiler.get_decoration(resource.id, spv::DecorationBinding);
+        const bool covered = std::any_of(slots.begin(), slots.end(), [&](const MetalSlot& slot) {
+          return slot.set == set && slot.binding == binding &&
+                 compiler.get_automatic_msl_resource_binding(resource.id) == slot.slot;
+        });
+        if (!covered)
+          return {{},
+                  {},
+                  "no slot was given for `" + resource.name + "` (set " + std::to_string(set) + ", binding " +
+                      std::to_string(binding) + ")"};
+      }
+    }
+    text.entry_point = compiler.get_cleansed_entry_point_name("main", model);
+    return text;
+  } catch (const spirv_cross::CompilerError& error) {
+    return {{}, {}, error.what()};
+  }
+}
+
+}  // namespace xlat::language

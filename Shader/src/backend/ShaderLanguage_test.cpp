@@ -1,0 +1,86 @@
+#include "backend/ShaderLanguage.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "backend/ReservedWords.h"
+
+namespace xlat::language {
+namespace {
+
+using request::StageKind;
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
+using ::testing::Not;
+
+TEST(ShaderLanguage, ErrorsNameTheirLineAndColumn) {
+  const Compiled compiled = compile(StageKind::Fragment,
+                                    "#version 450\n"
+                                    "void main() {\n"
+                                    "  float missing_one = 1.0 + missing;\n"
+                                    "  vec2 v = lost(1.0);\n"
+                                    "}\n");
+  EXPECT_THAT(compiled.spirv, IsEmpty());
+  ASSERT_GE(compiled.errors.size(), 2u);
+  EXPECT_EQ(compiled.errors[0].message, "'missing' : undeclared identifier");
+  EXPECT_EQ(compiled.errors[0].line, 3u);
+  EXPECT_EQ(compiled.errors[0].column, 29u);
+  EXPECT_EQ(compiled.errors[1].line, 4u);
+  EXPECT_EQ(compiled.errors[1].column, 12u);
+}
+
+TEST(ShaderLanguage, RefusesWhatOnlyShowsWhenTheStageIsLinked) {
+  const Compiled recursive = compile(StageKind::Fragment,
+                                     "#version 450\n"
+                                     "float f(float x) { return x > 0.0 ? f(x - 1.0) : x; }\n"
+                                     "void main() { f(2.0); }\n");
+  ASSERT_THAT(recursive.errors, Not(IsEmpty()));
+  EXPECT_THAT(recursive.errors[0].message, HasSubstr("Recursion"));
+  EXPECT_EQ(recursive.errors[0].line, 0u);
+
+  const Compiled no_main = compile(StageKind::Vertex, "#version 450\nvoid helper() {}\n");
+  EXPECT_TRUE(no_main.missing_main);
+  EXPECT_THAT(no_main.errors, IsEmpty());
+}
+
+TEST(ShaderLanguage, BlockMembersNamedLikeOldBuiltinsAreRefused) {
+  for (const char* text : {"uniform B { float gl_VertexID; };", "uniform B { float gl_InstanceID; };",
+                           "#define P(a, b) a##b\nuniform B { float P(gl_Vert, exID); };",
+                           "#undef gl_VertexID\nuniform B { float gl_VertexID; };",
+                           "#undef /* a */ gl_Ver\\\ntexID\nuniform B { float gl_VertexID; };"})
+    EXPECT_THAT(compile(StageKind::Vertex, std::string("#version 450\n") + text + "\nvoid main() {}\n").errors,
+                Not(IsEmpty()))
+        << text;
+}
+
+TEST(ShaderLanguage, ReservedWordsAreThoseThatNoVariableMayHave) {
+  const auto accepts = [](const std::string& name) {
+    return compile(StageKind::Fragment, "#version 450\nvoid main() { float " + name + " = 1.0; }\n").errors.empty();
+  };
+  for (const char* word : {"smooth", "flat", "invariant", "sampler", "texture2D", "filter", "double", "sampler3D"}) {
+    EXPECT_TRUE(is_reserved_word(word)) << word;
+    EXPECT_FALSE(accepts(word)) << word;
+  }
+  for (const char* word : {"color", "texture", "mix", "saturate", "lerp"}) {
+    EXPECT_FALSE(is_reserved_word(word)) << word;
+    EXPECT_TRUE(accepts(word)) << word;
+  }
+}
+
+TEST(ShaderLanguage, TheMetalWriterInventsNoSlot) {
+  const Compiled compiled = compile(StageKind::Fragment,
+                                    "#version 450\n"
+                                    "layout(set = 0, binding = 4) uniform B { vec4 tint; };\n"
+                                    "layout(location = 0) out vec4 colour;\n"
+                                    "void main() { colour = tint; }\n");
+  ASSERT_THAT(compiled.errors, IsEmpty());
+  EXPECT_EQ(validate(compiled.spirv), "");
+
+  const MetalText text = write_metal(StageKind::Fragment, compiled.spirv, {{0, 4, MetalSlot::Kind::Buffer, 7}});
+  EXPECT_EQ(text.entry_point, "main0");
+  EXPECT_THAT(text.source, HasSubstr("[[buffer(7)]]"));
+  EXPECT_THAT(write_metal(StageKind::Fragment, compiled.spirv, {}).error, HasSubstr("`B`"));
+}
+
+}  // namespace
+}  // namespace xlat::language
