@@ -1,6 +1,7 @@
 // Decides what a called name means: a structure, one of the shader's functions, a built-in, or something refused.
 #pragma once
 
+#include <cstddef>
 #include <string_view>
 #include <vector>
 
@@ -19,7 +20,7 @@ class Calls {
 
  private:
   bool has_overload(std::string_view name, std::size_t argument_count) const;
-  T unknown_function(std::string_view name, std::vector<T> args, ast::Span at);
+  ty::Ty common_return(std::string_view name) const;
 
   Converter& c_;
 };

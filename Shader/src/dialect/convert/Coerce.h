@@ -20,6 +20,8 @@ ast::Expr scalar_convert(ast::Expr expr, ty::ScalarKind from, ty::ScalarKind to)
 // A scalar or vector with another kind of element; anything else unchanged.
 T convert_kind(T value, ty::ScalarKind kind);
 
+// A number beside the zero of its kind: `e != 0u`.
+ast::Expr against_zero(lexer::Operator op, ast::Expr number, ty::ScalarKind kind);
 // As an operand of && || ^^, and as a condition that stands alone.
 ast::Expr bool_operand(T value);
 ast::Expr cond_of(T value);
@@ -36,6 +38,8 @@ T pad_to_vec3(T value);
 ast::Expr ctor_expr(const ty::Ty& type, std::vector<ast::Expr> args, ast::Span at);
 // The same for arguments as they were converted.
 T typed_ctor(const ty::Ty& type, std::vector<T> args, ast::Span at);
+// What the constructor of a vector or matrix holds; nothing for other types.
+std::optional<ty::ScalarKind> element_kind(const ty::Ty& type);
 // The arguments of a constructor; bools become the element kind when there is one other than bool.
 std::vector<ast::Expr> constructor_args(std::optional<ty::ScalarKind> element, std::vector<T> args);
 

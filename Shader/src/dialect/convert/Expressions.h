@@ -1,7 +1,8 @@
 // Converts any expression of the dialect into GLSL and types it.
 #pragma once
 
-#include <optional>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "dialect/convert/State.h"
@@ -25,18 +26,18 @@ class Expressions {
   T conditional(ast::Expr cond, ast::Expr then, ast::Expr otherwise, ast::Span at);
 
  private:
-  T ident(ast::Expr expr, const std::string& name);
+  T ident(std::string name, ast::Span at);
   T postfix(lexer::Operator op, ast::Expr operand, ast::Span at);
   T member(ast::Expr base, std::string name, ast::Span at);
   T index(ast::Expr base, ast::Expr index, ast::Span at);
   T method_call(ast::ExprKind::MethodCall call, ast::Span at);
+
   T call(ast::ExprKind::Call call, ast::Span at);
   T ctor_call(ast::TypeRef type, std::vector<ast::Expr> args, ast::Span at);
-  T cast(ast::TypeRef type, std::vector<ast::Expr> args, ast::Span at);
-
   void check_component_count(const ast::TypeRef& type, const ty::Ty& ty, const std::vector<T>& args, ast::Span at);
-  T arithmetic_value(lexer::Operator op, const ty::Ty& target, T value);
-  T remainder_value(const ty::Ty& target, T value);
+  T cast(const ast::TypeRef& type, std::vector<ast::Expr> args, ast::Span at);
+
+  T compound_value(lexer::Operator op, const ty::Ty& target, T value);
   T assign_computed(lexer::Operator op, T target, T value, ast::Span at);
 
   Converter& c_;

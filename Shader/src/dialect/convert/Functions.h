@@ -19,8 +19,9 @@ class Functions {
   std::optional<ast::Function> function(ast::Function function);
 
  private:
-  std::uint32_t record(const ast::Function& function, std::vector<ParamInfo> params, ty::Ty ret, std::string emit);
-  void convert_body(ast::Function& function, const std::vector<ParamInfo>& params, const ty::Ty& ret);
+  // The index of the signature in State::functions; a new one is added.
+  std::uint32_t record(FnInfo info, ast::Span at);
+  void convert_definition(ast::Function& function, const std::vector<ParamInfo>& params, const ty::Ty& ret);
 
   Converter& c_;
 };

@@ -1,6 +1,7 @@
 // The walk over a stage's top level: globals, interface blocks, structures, functions, and what GLSL wants moved.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -21,17 +22,19 @@ class ModuleWalk {
   ast::StructDef struct_def(ast::StructDef def);
 
  private:
-  void find_main_and_lighting(const ast::Module& module);
+  void find_main(const ast::Module& module);
+  void declare_missing_lighting(const ast::Module& module);
+
   void convert_item(ast::Item item);
-  void global_var(ast::VarDecl decl);
-  bool moves_initialiser(const ast::VarDecl& decl, const ast::Declarator& declarator) const;
-  void move_initialiser(const ast::VarDecl& decl, ast::Declarator& declarator, const ty::Ty& ty);
+  std::vector<ast::VarDecl> global_var(ast::VarDecl decl);
+  // What `main` does for a global whose value is only known when the shader runs.
+  ast::Stmt initialisation(std::string_view name, ast::Expr init, const ty::Ty& ty) const;
   ast::BlockDecl interface_block(ast::BlockDecl block);
-  std::vector<StructInfo::Field> convert_fields(std::vector<ast::VarDecl>& fields);
-  void append_extra_items();
+  StructInfo convert_fields(std::string name, std::vector<ast::VarDecl>& fields);
+  void declare_instance(ast::Declarator& declarator, const ty::Ty& element, VarKind kind);
 
   void copy_written_inputs();
-  void insert_pending_into_main();
+  void start_main_with_pending();
   void insert_helpers();
 
   Converter& c_;

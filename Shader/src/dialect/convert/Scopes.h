@@ -36,7 +36,10 @@ class Scopes {
   class Open {
    public:
     explicit Open(Scopes& scopes) : scopes_(scopes) { scopes_.starts_.push_back(scopes_.vars_.size()); }
-    ~Open() { scopes_.forget_from(scopes_.starts_.back()), scopes_.starts_.pop_back(); }
+    ~Open() {
+      scopes_.take_from(scopes_.starts_.back(), nullptr);
+      scopes_.starts_.pop_back();
+    }
     Open(const Open&) = delete;
     Open& operator=(const Open&) = delete;
 
@@ -55,7 +58,7 @@ class Scopes {
 
    private:
     Scopes& scopes_;
-    std::vector<Var> hidden_;
+    std::vector<Var> hidden_;  // innermost first
     std::vector<std::size_t> hidden_starts_;
   };
 
@@ -68,7 +71,8 @@ class Scopes {
  private:
   static constexpr std::size_t kNone = static_cast<std::size_t>(-1);
 
-  void forget_from(std::size_t start);
+  // Ends the variables from this one on; `taken`, when there is one, gets them, the last one first.
+  void take_from(std::size_t start, std::vector<Var>* taken);
 
   std::vector<Var> vars_;              // outermost first
   std::vector<std::size_t> shadowed_;  // per variable: the one that its name meant before, or kNone

@@ -128,6 +128,8 @@ struct State {
 
   // The type of what is declared as `type name dims`.
   ty::Ty resolve_type(const ast::TypeRef& type, const ast::Dims& dims = {}) const;
+  // The element inside one array for each dimension, the first one outermost.
+  ty::Ty array_of(ty::Ty element, const ast::Dims& dims) const;
 
   // The value of an integer expression, where it has one before the shader runs.
   std::optional<std::int64_t> eval_const_int(const ast::Expr& expr) const;

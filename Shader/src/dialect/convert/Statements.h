@@ -1,6 +1,8 @@
 // Converts function bodies, declarations and initialisers.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "dialect/convert/State.h"
@@ -16,6 +18,14 @@ class Statements {
   ast::Stmt stmt(ast::Stmt stmt);
   // The statements in a scope of their own.
   std::vector<ast::Stmt> block_scoped(std::vector<ast::Stmt> body);
+
+  // What is known of a variable's first value before the shader runs.
+  struct InitialValue {
+    bool constant = false;
+    std::optional<std::int64_t> value;  // only of a `const` integer
+  };
+  // Converts the initialiser of a variable of this type, when it has one.
+  InitialValue initialise(ast::Declarator& declarator, const ty::Ty& ty, bool is_const);
 
   // The initialiser of a variable of this type.
   ast::Expr convert_init(ast::Expr init, const ty::Ty& declared);

@@ -1,0 +1,241 @@
+#include "dialect/convert/Operators.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "Characters.h"
+#include "dialect/convert/Converter.h"
+
+namespace xlat::dialect::convert {
+namespace {
+
+using ast::Expr;
+namespace ExprKind = ast::ExprKind;
+using lexer::Operator;
+using ty::ScalarKind;
+using ty::Ty;
+using Tag = Ty::Tag;
+
+bool is_numeric(const Ty& ty) { return ty.is(Tag::Scalar) || ty.is(Tag::Vector); }
+bool is_integer(const Ty& ty) { return is_numeric(ty) && (ty.kind == ScalarKind::Int || ty.kind == ScalarKind::Uint); }
+bool is_float(const Ty& ty) { return is_numeric(ty) && ty.kind == ScalarKind::Float; }
+
+Ty with_width(ScalarKind kind, std::uint8_t width) { return width > 1 ? Ty::Vector(kind, width) : Ty::Scalar(kind); }
+
+T plain(Operator op, T lhs, T rhs, ast::Span at, Ty ty) {
+  return {Expr(ExprKind::Binary{std::move(lhs.expr), op, std::move(rhs.expr)}, at.start, at.end), std::move(ty)};
+}
+
+const Expr& peeled(const Expr& expr) {
+  const Expr* at = &expr;
+  while (const auto* paren = at->as<ExprKind::Paren>()) at = &*paren->inner;
+  return *at;
+}
+
+// `float2(x, y)` or `CAST2(x)`: written out as a pair, which a sum may widen.
+bool is_written_vec2(const Expr& expr) {
+  const auto* call = peeled(expr).as<ExprKind::Call>();
+  if (!call) return false;
+  if (const auto* function = call->callee.as<ast::Callee::Name>()) return function->text == "CAST2";
+  const auto* ctor = call->callee.as<ast::Callee::Ctor>();
+  return ctor && ctor->type.name == "vec2" && ctor->type.dims.empty();
+}
+
+// `2.0` as `2`, or an empty text when the literal is no whole number written with a point.
+std::string_view whole_number(const Expr& expr) {
+  const auto* literal = peeled(expr).as<ExprKind::Number>();
+  if (!literal) return {};
+  const std::string_view text = literal->text;
+  const std::size_t point = text.find('.');
+  if (point == text.npos || text.find_first_of("eE") != text.npos) return {};
+
+  std::string_view fraction = text.substr(point + 1);
+  while (fraction.ends_with('f') || fraction.ends_with('F')) fraction.remove_suffix(1);
+  const std::string_view whole = text.substr(0, point);
+  const bool digits = std::all_of(whole.begin(), whole.end(), characters::is_digit);
+  if (fraction.find_first_not_of('0') != fraction.npos || !digits || !parse_int_literal(whole)) return {};
+  return whole;
+}
+
+// A comparison of an integer with `2.0` stays one of integers, exact for all values.
+void match_kinds(T& real, T& integer) {
+  const std::string whole(whole_number(real.expr));
+  if (whole.empty()) {
+    integer = convert_kind(std::move(integer), ScalarKind::Float);
+    return;
+  }
+  const Expr& literal = peeled(real.expr);
+  const std::string_view suffix = integer.ty.kind == ScalarKind::Uint ? "u" : "";
+  real = {Expr::number(whole + std::string(suffix), literal.start, literal.end), integer.ty};
+}
+
+}  // namespace
+
+T Operators::binary(Operator op, Expr lhs, Expr rhs, ast::Span at, const Ty* expected) {
+  const Ty vec2 = Ty::Vector(ScalarKind::Float, 2);
+  const Ty vec3 = Ty::Vector(ScalarKind::Float, 3);
+  const bool widens = expected && (op == Operator::Add || op == Operator::Sub) && *expected == vec3;
+  const bool widens_left = widens && is_written_vec2(lhs);
+  const bool widens_right = widens && is_written_vec2(rhs);
+
+  T left = c_.expressions.expr(std::move(lhs));
+  T right = c_.expressions.expr(std::move(rhs));
+  if (widens_right && left.ty == vec3 && right.ty == vec2) {
+    right = pad_to_vec3(std::move(right));
+  } else if (widens_left && right.ty == vec3 && left.ty == vec2) {
+    left = pad_to_vec3(std::move(left));
+  }
+  return binary_typed(op, std::move(left), std::move(right), at);
+}
+
+T Operators::binary_typed(Operator op, T lhs, T rhs, ast::Span at) {
+  switch (op) {
+    case Operator::Less:
+    case Operator::Greater:
+    case Operator::LessEqual:
+    case Operator::GreaterEqual:
+    case Operator::Equal:
+    case Operator::NotEqual:
+      return comparison(op, std::move(lhs), std::move(rhs), at);
+    case Operator::LogicalAnd:
+    case Operator::LogicalOr:
+    case Operator::LogicalXor: {
+      T left = {bool_operand(std::move(lhs)), {}};
+      T right = {bool_operand(std::move(rhs)), {}};
+      return plain(op, std::move(left), std::move(right), at, Ty::Scalar(ScalarKind::Bool));
+    }
+    case Operator::Add:
+    case Operator::Sub:
+    case Operator::Mul:
+    case Operator::Div:
+    case Operator::Mod:
+      return arithmetic(op, std::move(lhs), std::move(rhs), at);
+    default:
+      return bitwise(op, std::move(lhs), std::move(rhs), at);
+  }
+}
+
+T Operators::comparison(Operator op, T lhs, T rhs, ast::Span at) {
+  if (lhs.ty.is(Tag::Scalar) && rhs.ty.is(Tag::Scalar)) {
+    if (lhs.ty.kind == ScalarKind::Bool) {
+      lhs = convert_kind(std::move(lhs), rhs.ty.kind);
+    } else if (rhs.ty.kind == ScalarKind::Bool) {
+      rhs = convert_kind(std::move(rhs), lhs.ty.kind);
+    } else if (is_float(lhs.ty) && is_integer(rhs.ty)) {
+      match_kinds(lhs, rhs);
+    } else if (is_integer(lhs.ty) && is_float(rhs.ty)) {
+      match_kinds(rhs, lhs);
+    }
+  }
+  return plain(op, std::move(lhs), std::move(rhs), at, Ty::Scalar(ScalarKind::Bool));
+}
+
+T Operators::arithmetic(Operator op, T lhs, T rhs, ast::Span at) {
+  const auto takes_part = [](const Ty& ty) { return is_numeric(ty) || ty.is(Tag::Matrix); };
+  if (!takes_part(lhs.ty) || !takes_part(rhs.ty)) return plain(op, std::move(lhs), std::move(rhs), at, Ty::Unknown());
+
+  const auto number_beside = [](const Ty& other) {
+    return is_numeric(other) && other.kind != ScalarKind::Bool ? other.kind : ScalarKind::Float;
+  };
+  if (lhs.ty.is_scalar(ScalarKind::Bool)) lhs = convert_kind(std::move(lhs), number_beside(rhs.ty));
+  if (rhs.ty.is_scalar(ScalarKind::Bool)) rhs = convert_kind(std::move(rhs), number_beside(lhs.ty));
+
+  if (lhs.ty.is(Tag::Matrix) || rhs.ty.is(Tag::Matrix))
+    return matrix_arithmetic(op, std::move(lhs), std::move(rhs), at);
+
+  if (lhs.ty.is(Tag::Vector) && rhs.ty.is(Tag::Vector)) {
+    const std::uint8_t width = std::min(lhs.ty.width, rhs.ty.width);
+    lhs = narrow_to(std::move(lhs), width);
+    rhs = narrow_to(std::move(rhs), width);
+  }
+  if (op == Operator::Mod && (is_float(lhs.ty) || is_float(rhs.ty)))
+    return float_remainder(std::move(lhs), std::move(rhs), at);
+
+  // GLSL converts a scalar beside a float vector itself, but no vector.
+  const ScalarKind kind = std::max(lhs.ty.kind, rhs.ty.kind);
+  if (kind == ScalarKind::Float) {
+    if (lhs.ty.is(Tag::Vector)) lhs = convert_kind(std::move(lhs), kind);
+    if (rhs.ty.is(Tag::Vector)) rhs = convert_kind(std::move(rhs), kind);
+  }
+  const std::uint8_t width = std::max(lhs.ty.width, rhs.ty.width);
+  return plain(op, std::move(lhs), std::move(rhs), at, with_width(kind, width));
+}
+
+T Operators::matrix_arithmetic(Operator op, T lhs, T rhs, ast::Span at) {
+  Ty ty;
+  if (op == Operator::Mul) {
+    if (!c_.state.settings.accept_glsl && (lhs.ty.is(Tag::Vector) || rhs.ty.is(Tag::Vector)))
+      c_.state.error(at, "Zirevavev Ozaraz requires `mul` for matrix/vector multiplication");
+    ty = product_type(lhs.ty, rhs.ty);
+  } else if (lhs.ty == rhs.ty || rhs.ty.is(Tag::Scalar)) {
+    ty = lhs.ty;
+  } else if (lhs.ty.is(Tag::Scalar)) {
+    ty = rhs.ty;
+  }
+  return plain(op, std::move(lhs), std::move(rhs), at, std::move(ty));
+}
+
+T Operators::float_remainder(T lhs, T rhs, ast::Span at) {
+  lhs = convert_kind(std::move(lhs), ScalarKind::Float);
+  rhs = convert_kind(std::move(rhs), ScalarKind::Float);
+  const std::uint8_t width = std::max(lhs.ty.width, rhs.ty.width);
+  if (width > 1) {
+    lhs = broadcast(std::move(lhs), width);
+    rhs = broadcast(std::move(rhs), width);
+  }
+
+  c_.state.helpers.need(HelperKind::Remainder{std::max<std::uint8_t>(width, 1)});
+  Expr call = Expr::call(c_.state.names.prefix() + "fmod", ast::list(std::move(lhs.expr), std::move(rhs.expr)),
+                         at.start, at.end);
+  return {std::move(call), with_width(ScalarKind::Float, width)};
+}
+
+T Operators::bitwise(Operator op, T lhs, T rhs, ast::Span at) {
+  const bool shift = op == Operator::Shl || op == Operator::Shr;
+  // GLSL would make an int of a uint's partner a uint, and then refuse to assign it to an int.
+  if (!shift && is_integer(lhs.ty) && is_integer(rhs.ty)) rhs = convert_kind(std::move(rhs), lhs.ty.kind);
+  Ty ty = is_integer(lhs.ty) ? lhs.ty : Ty::Unknown();
+  return plain(op, std::move(lhs), std::move(rhs), at, std::move(ty));
+}
+
+T Operators::unary(Operator op, Expr operand, ast::Span at) {
+  if (op == Operator::Increment || op == Operator::Decrement)
+    if (const std::string* root = root_ident(operand)) c_.state.note_write(*root);
+
+  T value = c_.expressions.expr(std::move(operand));
+  const auto prefixed = [&](Operator prefix, Expr expr) {
+    return Expr(ExprKind::Unary{prefix, std::move(expr)}, at.start, at.end);
+  };
+  if (op != Operator::Not) return {prefixed(op, std::move(value.expr)), std::move(value.ty)};
+
+  const Ty boolean = Ty::Scalar(ScalarKind::Bool);
+  if (!value.ty.is(Tag::Scalar) || value.ty.kind == ScalarKind::Bool)
+    return {prefixed(op, bool_operand(std::move(value))), boolean};
+
+  return {Expr::paren(against_zero(Operator::Equal, std::move(value.expr), value.ty.kind)), boolean};
+}
+
+Ty product_type(const Ty& l, const Ty& r) {
+  if (l.is(Tag::Matrix) && r.is(Tag::Matrix)) return l.cols == r.rows ? Ty::Matrix(r.cols, l.rows) : Ty::Unknown();
+  if (l.is(Tag::Matrix) && r.is(Tag::Scalar)) return l;
+  if (l.is(Tag::Scalar) && r.is(Tag::Matrix)) return r;
+  if (l.is_vector(ScalarKind::Float) && r.is(Tag::Matrix) && l.width == r.rows)
+    return Ty::Vector(ScalarKind::Float, r.cols);
+  if (l.is(Tag::Matrix) && r.is_vector(ScalarKind::Float) && l.cols == r.width)
+    return Ty::Vector(ScalarKind::Float, l.rows);
+  return Ty::Unknown();
+}
+
+std::optional<Ty> swizzle_type(ScalarKind kind, std::uint8_t width, std::string_view name) {
+  if (name.empty() || name.size() > 4) return std::nullopt;
+  for (const std::string_view components : {"xyzw", "rgba", "stpq"}) {
+    if (components.find(name.front()) == components.npos) continue;
+    const std::string_view reachable = components.substr(0, width);
+    if (name.find_first_not_of(reachable) != name.npos) return std::nullopt;
+    return with_width(kind, static_cast<std::uint8_t>(name.size()));
+  }
+  return std::nullopt;
+}
+
+}  // namespace xlat::dialect::convert
