@@ -6,11 +6,12 @@
 #include <utility>
 
 #include "Characters.h"
+#include "backend/ReservedWords.h"
 
 namespace xlat::dialect::convert {
 namespace {
 
-// Reserved in GLSL, free in the dialect.
+// Reserved in GLSL, free in the dialect. The shader-language library adds its own.
 constexpr auto kReserved = std::to_array<std::string_view>({
     "sample",    "and",    "or",       "xor",      "not",         "input",     "output",    "filter",     "common",
     "partition", "active", "resource", "patch",    "half",        "fixed",     "buffer",    "shared",     "row_major",
@@ -22,7 +23,7 @@ constexpr auto kReserved = std::to_array<std::string_view>({
 });
 
 bool is_reserved(std::string_view name) {
-  return std::find(kReserved.begin(), kReserved.end(), name) != kReserved.end();
+  return std::find(kReserved.begin(), kReserved.end(), name) != kReserved.end() || language::is_reserved_word(name);
 }
 
 // n of a name that begins with "_zv{n}_", where nothing stands for 0; nothing for any other name.
