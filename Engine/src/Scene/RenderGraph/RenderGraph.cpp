@@ -1,0 +1,148 @@
+#include "Scene/RenderGraph/RenderGraph.h"
+
+#include "Scene/RenderGraph/PassOrder.h"
+
+namespace zadaradud::rg {
+
+std::string TexNode::ToGraphviz() const {
+  return "n" + std::to_string(id) + " [shape=ellipse label=\"" + EscapeGraphvizLabel(key) + " v" +
+         std::to_string(version) + "\"];";
+}
+
+std::string PassNode::ToGraphviz() const {
+  return "n" + std::to_string(id) + " [shape=box label=\"" + EscapeGraphvizLabel(name) + "\"];";
+}
+
+template <class Node>
+Node* RenderGraph::add(std::unique_ptr<Node> node) {
+  Node* const added = node.get();
+  graph_.AddNode(std::move(node));
+  passNodes_.push_back(nullptr);
+  texNodes_.push_back(nullptr);
+  passes_.push_back(nullptr);
+  return added;
+}
+
+PassNode* RenderGraph::createPassNode(std::string_view name, PassNode::Type type) {
+  PassNode* const pass = add(std::make_unique<PassNode>());
+  pass->name = name;
+  pass->type = type;
+  passNodes_[pass->id] = pass;
+  orderValid_ = false;
+  return pass;
+}
+
+PassNode* RenderGraph::createBookkeepingWriter() {
+  PassNode* const pass = createPassNode("virtual write", PassNode::Type::Virtual);
+  attachPayload(pass->id, std::make_unique<VirtualPass>());
+  return pass;
+}
+
+void RenderGraph::attachPayload(std::size_t id, std::unique_ptr<Pass> payload) {
+  if (id < passes_.size()) passes_[id] = std::move(payload);
+}
+
+TexNode* RenderGraph::createTexVersion(const TexNode::Desc& desc) {
+  TexNode* const tex = add(std::make_unique<TexNode>());
+  tex->name = desc.name;
+  tex->key = desc.key;
+  tex->type = desc.type;
+  texNodes_[tex->id] = tex;
+  latestVersions_.insert_or_assign(desc.key, tex);
+  return tex;
+}
+
+TexNode* RenderGraph::createNextVersion(TexNode* tex) {
+  if (!tex) return nullptr;
+  while (tex->nextVer) tex = tex->nextVer;
+  TexNode* const next = createTexVersion({tex->name, tex->key, tex->type});
+  next->version = tex->version + 1;
+  next->preVer = tex;
+  tex->nextVer = next;
+  return next;
+}
+
+TexNode* RenderGraph::latestVersion(std::string_view key) const {
+  const auto found = latestVersions_.find(key);
+  return found == latestVersions_.end() ? nullptr : found->second;
+}
+
+bool RenderGraph::connect(std::size_t before, std::size_t after) {
+  const bool added = graph_.Connect(before, after);
+  if (added) orderValid_ = false;
+  return added;
+}
+
+void RenderGraph::orderBefore(std::size_t before, std::size_t after) {
+  if (before != after && getPassNode(before) && getPassNode(after)) connect(before, after);
+}
+
+bool RenderGraph::mustPrecede(std::size_t before, std::size_t after) const {
+  if (before == after || !getPassNode(before) || !getPassNode(after)) return false;
+  ++search_;
+  visited_.resize(graph_.NodeCount());
+  visited_[before] = search_;
+  toVisit_.assign(1, before);
+  while (!toVisit_.empty()) {
+    const std::size_t id = toVisit_.back();
+    toVisit_.pop_back();
+    for (const std::size_t next : graph_.GetNodeOut(id)) {
+      if (next == after) return true;
+      if (visited_[next] == search_) continue;
+      visited_[next] = search_;
+      toVisit_.push_back(next);
+    }
+  }
+  return false;
+}
+
+const std::vector<std::size_t>& RenderGraph::topologicalOrder() const {
+  if (!orderValid_) {
+    order_ = orderPasses(*this);
+    orderValid_ = true;
+  }
+  return order_;
+}
+
+const PassNode* RenderGraph::runningPass(std::size_t id) const {
+  const PassNode* const pass = getPassNode(id);
+  return pass && pass->type != PassNode::Type::Virtual ? pass : nullptr;
+}
+
+std::vector<std::string> RenderGraph::getCarriedOverKeys(std::span<const std::size_t> order) const {
+  enum class Use { Other, ReadFirst, CarriedOver };
+  StringMap<Use> uses;
+  std::vector<std::string> readFirst;
+  for (const std::size_t id : order) {
+    const PassNode* const pass = runningPass(id);
+    if (!pass) continue;
+    for (const TexNode* const tex : pass->inputs) {
+      const bool target = tex->type == TexNode::Type::RenderTarget;
+      const bool first = uses.try_emplace(tex->key, target ? Use::ReadFirst : Use::Other).second;
+      if (first && target) readFirst.push_back(tex->key);
+    }
+    for (const TexNode* const tex : pass->outputs) {
+      Use& use = uses.try_emplace(tex->key, Use::Other).first->second;
+      if (use == Use::ReadFirst) use = Use::CarriedOver;
+    }
+  }
+  std::erase_if(readFirst, [&](const std::string& key) { return uses.at(key) != Use::CarriedOver; });
+  return readFirst;
+}
+
+std::vector<std::vector<const TexNode*>> RenderGraph::getLastReadTexs(std::span<const std::size_t> order) const {
+  std::vector<std::vector<const TexNode*>> lastUsed(order.size());
+  StringMap<bool> usedLater;
+  for (std::size_t i = order.size(); i-- > 0;) {
+    const PassNode* const pass = runningPass(order[i]);
+    if (!pass) continue;
+    for (const auto* textures : {&pass->inputs, &pass->outputs}) {
+      for (const TexNode* const tex : *textures) {
+        if (usedLater.try_emplace(tex->key, true).second) lastUsed[i].push_back(tex);
+      }
+    }
+  }
+  return lastUsed;
+}
+
+}  // namespace zadaradud::rg

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "Scene/RenderGraph/DependencyGraph.h"
+
+namespace zadaradud::rg {
+
+struct PassNode;
+
+// One version of one texture. Each pass that writes a texture makes a new version, so a reader says exactly which
+// content it means. RenderGraph makes these nodes and links the versions; RenderGraphBuilder fills writer and readers.
+struct TexNode final : DependencyGraph::Node {
+  enum class Type : std::int32_t {
+    Texture,       // its content comes from outside the graph: a picture file, a runtime image
+    RenderTarget,  // passes of the graph write it
+  };
+
+  struct Desc {
+    std::string name;  // for people
+    std::string key;   // the texture's identity across its versions
+    Type type = Type::RenderTarget;
+  };
+
+  std::string ToGraphviz() const override;
+
+  std::string name;
+  std::string key;
+  Type type = Type::RenderTarget;
+  std::size_t version = 0;
+  TexNode* preVer = nullptr;
+  TexNode* nextVer = nullptr;
+  PassNode* writer = nullptr;
+  std::vector<PassNode*> readers;  // in the order of their first read; for render targets only
+};
+
+}  // namespace zadaradud::rg
