@@ -1,0 +1,32 @@
+// The sound that the machine plays, as bands that shaders, particles and scripts follow.
+#pragma once
+
+#include <functional>
+
+namespace zadaradud {
+
+class SceneRuntimeContext;
+namespace audio {
+struct AudioSpectrumSnapshot;
+}
+
+class AudioResponse {
+ public:
+  explicit AudioResponse(SceneRuntimeContext& context) : context_(context) {}
+
+  void MarkSceneRequiresAudioResponse();
+  bool SceneRequiresAudioResponse() const;                           // any thread
+  void SetAudioRequirementListener(std::function<void()> listener);  // called once the scene needs the sound
+  void SetAudioResponseEnabled(bool on);                             // any thread
+  bool AudioResponseEnabled() const;                                 // any thread
+  bool AudioResponseActive() const;                                  // needed and enabled
+
+  void BeginAudioFrame();
+  bool AudioFrameBegun() const;
+  const audio::AudioSpectrumSnapshot& CurrentAudioSpectrumSnapshot();  // the same one for the whole frame
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,132 @@
+// The live value: one typed value that tells whoever listens when it is assigned, and that can follow others.
+//
+// Every other reading of it is kept ready, so reading never costs more than a field. Settings, conditions, scripts and
+// animations write such values; bindings pass them on to nodes, materials, texts and cameras. A value, its listeners
+// and the values linked to it are used by one thread at a time, and nobody may link values in a circle.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+enum class DynamicValueType : std::int32_t {
+  Null = 0,
+  IVec4 = 1,
+  IVec3 = 2,
+  IVec2 = 3,
+  Vec4 = 4,
+  Vec3 = 5,
+  Vec2 = 6,
+  Float = 7,
+  Int = 8,
+  Bool = 9,
+  String = 10,
+};
+
+// A user property, and the text that it must match.
+struct ConditionInfo {
+  std::string property;
+  std::string text;
+};
+
+class DynamicValue {
+ public:
+  using Listener = std::function<void(const DynamicValue&)>;
+  using Stop = std::function<void()>;  // may be called again, and after the value is gone
+
+  DynamicValue() = default;
+  explicit DynamicValue(const Vector4i& v) { update(v); }
+  explicit DynamicValue(const Vector3i& v) { update(v); }
+  explicit DynamicValue(const Vector2i& v) { update(v); }
+  explicit DynamicValue(const Vector4f& v) { update(v); }
+  explicit DynamicValue(const Vector3f& v) { update(v); }
+  explicit DynamicValue(const Vector2f& v) { update(v); }
+  explicit DynamicValue(float v) { update(v); }
+  explicit DynamicValue(int v) { update(v); }
+  explicit DynamicValue(bool v) { update(v); }
+  explicit DynamicValue(std::string v) { update(std::move(v)); }
+  // A copy has the content and the condition, but neither listeners nor anything that it follows.
+  DynamicValue(const DynamicValue& other);
+  DynamicValue& operator=(const DynamicValue& other);
+  virtual ~DynamicValue();
+
+  DynamicValueType getType() const { return type_; }
+  std::uint64_t version() const { return version_; }  // the number of assignments so far
+  const float& getFloat() const { return float_; }
+  const int& getInt() const { return int_; }
+  const bool& getBool() const { return bool_; }
+  const std::string& getString() const { return string_; }  // empty unless it is a text
+  const Vector4i& getIVec4() const { return ivec4_; }
+  const Vector3i& getIVec3() const { return ivec3_; }
+  const Vector2i& getIVec2() const { return ivec2_; }
+  const Vector4f& getVec4() const { return vec4_; }
+  const Vector3f& getVec3() const { return vec3_; }
+  const Vector2f& getVec2() const { return vec2_; }
+  virtual std::string toString() const;
+
+  // Every assignment counts and is told to the listeners, an equal value too.
+  virtual void update(float v);
+  virtual void update(int v);
+  virtual void update(bool v);
+  virtual void update(const Vector2f& v);
+  virtual void update(const Vector3f& v);
+  virtual void update(const Vector4f& v);
+  virtual void update(const Vector2i& v);
+  virtual void update(const Vector3i& v);
+  virtual void update(const Vector4i& v);
+  virtual void update(std::string v);
+  virtual void update(const DynamicValue& other);
+  virtual void update();  // to null
+
+  // Calls the listener after every assignment, until Stop is called. Dropping Stop leaves the listener in place.
+  Stop listen(Listener listener);
+
+  // Takes over the content of the source at each of its assignments, and at once when immediate is set.
+  void connect(DynamicValue* source, bool immediate);
+  void connectVec3(DynamicValue* source, bool immediate);  // as three numbers, whatever the source holds
+  void disconnect();
+
+  // From now on the value is true exactly when what it follows matches the text.
+  void attachCondition(ConditionInfo condition);
+
+  // Whether a property has the value that a condition asks for: numbers compare as numbers, texts as texts.
+  static bool ChoiceMatches(const DynamicValue& value, std::string_view text);
+
+ private:
+  struct Hub;
+
+  void propagate() const;
+  void track(DynamicValue* source, bool vec3, bool immediate);
+  void follow(const DynamicValue& source, bool vec3);
+  void takeContent(const DynamicValue& other);
+
+  std::uint64_t version_ = 0;
+  DynamicValueType type_ = DynamicValueType::Null;
+  float float_ = 0;
+  int int_ = 0;
+  bool bool_ = false;
+  std::string string_;
+  std::optional<ConditionInfo> condition_;
+  std::shared_ptr<Hub> hub_;  // made for the first listener
+  std::vector<Stop> endings_;
+  Vector4i ivec4_;
+  Vector3i ivec3_;
+  Vector2i ivec2_;
+  Vector4f vec4_;
+  Vector3f vec3_;
+  Vector2f vec2_;
+};
+
+// Reads the number that stands at the position, after white space. On success the position is behind it.
+bool ReadLeadingNumber(std::string_view text, std::size_t& position, float& out);
+
+}  // namespace zadaradud

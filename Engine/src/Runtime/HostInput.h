@@ -1,0 +1,59 @@
+// What the host tells the scene in each frame: cursor, buttons, screen and language.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "Scripting/ScriptHostContext.h"
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class SceneRuntimeContext;
+
+// How the surface and the camera's view lie over the scene, in scene units with y upwards.
+struct CursorViewport {
+  Vector2f presentedOrigin;
+  Vector2f presentedSize;
+  Vector2f viewOrigin;
+  Vector2f viewSize;
+};
+
+// How far the canvas reaches beyond the surface on each side; below 0 where the surface shows more.
+struct PresentedMargins {
+  float left = 0, top = 0, right = 0, bottom = 0;
+};
+
+class HostInput {
+ public:
+  HostInput(SceneRuntimeContext& context, std::int32_t canvasWidth, std::int32_t canvasHeight);
+
+  const ScriptHostContext& hostContext() const { return hostContext_; }
+  void BeginFrame();
+
+  void SetCursorViewport(const CursorViewport& viewport);
+  const CursorViewport& cursorViewport() const { return viewport_; }
+  void UpdatePresentedMargins();
+  const PresentedMargins& presentedMargins() const { return margins_; }
+  void ApplyScreenAnchor(const std::string& layer);
+
+  void SetScreenResolution(const Vector2f& resolution);
+  void SetLanguage(std::string_view tag);
+  const std::string& Language() const { return hostContext_.language; }
+
+  void SetCursorInput(float x, float y);  // in the unit square, from the top
+  void SetCursorWorldPosition(const Vector3f& position);
+  Vector3f ScriptCursorWorldPosition() const;
+  void SetCursorEnter(bool inside);
+  void SetCursorButton(int button, bool down);
+  void SetCursorButtons(std::uint32_t down, std::uint32_t pressed, std::uint32_t released);
+
+ private:
+  SceneRuntimeContext& context_;
+  ScriptHostContext hostContext_;
+  CursorViewport viewport_;
+  PresentedMargins margins_;
+};
+
+}  // namespace zadaradud

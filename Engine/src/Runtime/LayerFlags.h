@@ -1,0 +1,46 @@
+// Switches of image and model layers that scripts may turn.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace zadaradud {
+
+class SceneNode;
+class SceneRuntimeContext;
+struct SceneMaterial;
+
+struct ImageLayerFlags {
+  double brightness = 1;
+  std::int32_t colorBlendMode = 0;
+  bool perspective = false;
+  bool copyBackground = false;
+  bool noInterpolation = false;
+  bool clampUvs = false;
+  bool ledSource = false;
+  bool castShadow = false;
+};
+
+class LayerFlags {
+ public:
+  explicit LayerFlags(SceneRuntimeContext& context) : context_(context) {}
+
+  // The materials follow the layer's brightness.
+  void RegisterImageLayerFlags(std::string name, SceneNode* node, const ImageLayerFlags& flags,
+                               std::vector<std::shared_ptr<SceneMaterial>> materials);
+  std::optional<double> NodeLayerFlag(std::string_view name, std::string_view flag) const;
+  bool SetNodeLayerFlag(std::string_view name, std::string_view flag, double value);
+
+  void RegisterModelFlags(std::string name, bool rootMotion, bool castShadow);
+  std::optional<bool> ModelFlag(std::string_view name, std::string_view flag) const;
+  bool SetModelFlag(std::string_view name, std::string_view flag, bool value);
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,38 @@
+// The other names of a layer: what its author called it, what scripts renamed it to, and its object id.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace zadaradud {
+
+class SceneRuntimeContext;
+
+class LayerNames {
+ public:
+  using InitialConfigProvider = std::function<std::string(int objectId)>;
+
+  explicit LayerNames(SceneRuntimeContext& context) : context_(context) {}
+
+  void DeclareLayerName(std::string layer, std::string authoredName);  // before the layers are built
+  void RegisterLayerAuthoredName(std::string layer, std::string authoredName);
+  std::string LayerAuthoredName(std::string_view layer) const;
+  bool RenameLayer(std::string_view layer, std::string newName);
+  void RefreshNameAlias(const std::string& authoredName);
+  std::string ResolveScriptLayerName(std::string_view name) const;  // what a script means by the name
+
+  void RegisterLayerId(int id, std::string layer);
+  std::string LayerNameForId(int id) const;  // empty for none
+
+  // How a layer stood in the scene's document.
+  void RequestInitialLayerConfig();
+  bool InitialLayerConfigRequested() const;
+  void SetInitialLayerConfigProvider(InitialConfigProvider provider);
+  std::string InitialLayerConfigJson(std::string_view name) const;
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud

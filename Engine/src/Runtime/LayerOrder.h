@@ -1,0 +1,46 @@
+// Which layer comes before which: for scripts, for the cursor and, when the scene asks for it, for drawing.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class SceneNode;
+class SceneRuntimeContext;
+
+class LayerOrder {
+ public:
+  explicit LayerOrder(SceneRuntimeContext& context) : context_(context) {}
+
+  void SetLayerOrder(std::vector<std::string> names);
+  // Positions leave out the templates that new layers are made from.
+  std::size_t LayerCount() const;
+  std::string LayerNameAt(std::size_t index) const;  // empty past the end
+  int LayerIndex(std::string_view name) const;       // -1 for none
+  bool SortLayer(std::string_view name, int index);
+  std::optional<std::size_t> NodeRank(std::string_view layer) const;  // the position with all of them
+
+  // Among the nodes of the same parent.
+  std::int32_t NodeSiblingIndex(std::string_view name) const;
+  bool SortNode(std::string_view name, std::int32_t index);
+
+  // The order that the author gave; it holds while customSortActive is set.
+  void RegisterNodeSortOrder(std::string name, std::int32_t order);
+  std::optional<std::int32_t> NodeSortOrder(std::string_view name) const;
+  bool SetNodeSortOrder(std::string_view name, std::int32_t order);
+  bool customSortActive = false;
+
+  Vector3f NodeSortingOrigin(const SceneNode& node) const;  // the point that tells how deep a layer lies
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,45 @@
+// Takes a layer out of every record, and puts back what was there when building a layer fails half-way.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <memory>
+#include <string_view>
+
+namespace zadaradud {
+
+class SceneNode;
+class SceneRuntimeContext;
+struct LayerRegistrationMemo;
+
+// The lists of the context that only grow while layers are built.
+enum class RuntimeList {
+  ValueListeners,
+  ScriptedValues,
+  SceneScripts,
+  MaterialConstants,
+  MaterialAlphaAnimations,
+  MaterialColorAnimations,
+  ScalarAnimations,
+  OwnedValues,
+};
+using RuntimeListLengths = std::array<std::size_t, 8>;
+
+class LayerRegistration {
+ public:
+  explicit LayerRegistration(SceneRuntimeContext& context) : context_(context) {}
+
+  void UnregisterNode(std::string_view layer);
+
+  std::shared_ptr<const LayerRegistrationMemo> CaptureNodeRegistration(std::string_view layer) const;
+  void RollbackNodeRegistration(std::string_view layer, SceneNode* failedNode,
+                                std::shared_ptr<const LayerRegistrationMemo> memo);
+
+  std::size_t RuntimeListLength(RuntimeList list) const;
+  void TrimRuntimeLists(const RuntimeListLengths& lengths);
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud

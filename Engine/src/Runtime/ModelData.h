@@ -1,0 +1,101 @@
+// Models that scripts make out of vertices of their own, and the layers that draw them.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class SceneNode;
+class SceneRuntimeContext;
+struct SceneMaterial;
+
+enum class ModelDataElement : std::uint32_t { Float = 0, UInt16 = 1, UInt32 = 2 };
+
+// What a vertex has, in this order.
+enum ModelDataVertexFormat : std::uint32_t {
+  kModelDataPosition = 0x1,
+  kModelDataNormal = 0x2,
+  kModelDataTangent = 0x4,
+  kModelDataTexCoord = 0x8,
+  kModelDataColor = 0x8000,
+};
+
+// The bytes belong to the script and are valid during the call only.
+struct ModelDataBuffer {
+  ModelDataElement type = ModelDataElement::Float;
+  const std::byte* data = nullptr;
+  std::size_t size = 0;
+};
+
+struct ModelDataShapeUpdate {
+  bool remove = false;
+  std::optional<ModelDataBuffer> vertices;
+  std::optional<ModelDataBuffer> indices;
+  bool indexBufferNull = false;  // given as null: the shape has no indices from now on
+  std::optional<std::uint32_t> vertexFormat;
+  std::optional<std::string> materialName;
+  std::optional<bool> vertexDynamic;
+  std::optional<bool> indexDynamic;
+};
+
+struct ModelDataUpdate {
+  std::vector<ModelDataShapeUpdate> shapes;
+  std::optional<Vector3f> boundsMin;
+  std::optional<Vector3f> boundsMax;
+};
+
+struct ModelDataMaterial {
+  std::shared_ptr<SceneMaterial> sceneMaterial;
+  std::uint32_t requiredAttributes = 0;  // format bits that the shader reads
+  // Called when a layer starts to draw the shape; may be empty.
+  std::function<void(std::shared_ptr<SceneNode> node, std::uint32_t submesh)> attachNode;
+};
+
+struct ModelDataLayerOptions {
+  bool perspective = false;
+  bool castshadow = true;
+  bool solid = true;
+  bool disablepropagation = false;
+  bool reflected = true;
+};
+
+class ModelData {
+ public:
+  // Null and a reason in the error when there is no such material.
+  using MaterialFactory = std::function<std::shared_ptr<ModelDataMaterial>(
+      std::string_view path, std::uint32_t vertexFormat, std::string& error)>;
+  using LayerFactory =
+      std::function<void(std::shared_ptr<SceneNode> node, const std::vector<std::shared_ptr<ModelDataMaterial>>& shapes,
+                         const ModelDataLayerOptions& options)>;
+
+  explicit ModelData(SceneRuntimeContext& context) : context_(context) {}
+
+  void ConfigureModelData(MaterialFactory materials, LayerFactory layers);
+
+  // A token, or 0 with the reason in the error.
+  std::uint32_t CreateModelData(const ModelDataUpdate& update, std::string& error);
+  // replace: build it anew; otherwise only the contents of buffers that were made dynamic change.
+  bool UpdateModelData(std::uint32_t token, const ModelDataUpdate& update, bool replace, std::string& error);
+  void DestroyModelData(std::uint32_t token);
+
+  // The new layer's name; empty when it can't be made.
+  std::string CreateModelDataLayer(std::uint32_t token, const ModelDataLayerOptions& options, std::string_view creator);
+  void ForgetModelDataLayer(std::string_view layer);
+  std::optional<Vector3f> ModelDataLayerColor(std::string_view layer) const;
+  bool SetModelDataLayerColor(std::string_view layer, const Vector3f& colour);
+  std::optional<Vector2f> ModelDataLayerBoxCentre(std::string_view layer) const;
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,51 @@
+// The wallpaper's user properties: their values, and the live values that settings follow.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Project/RuntimeScalarValue.h"
+
+namespace zadaradud {
+
+class DynamicValue;
+class SceneRuntimeContext;
+
+struct ProjectPropertyPreview {
+  std::vector<std::string> changed;
+  std::vector<std::string> heldAtLoad;  // keep the value that they had at load, until the scene is loaded again
+};
+
+class ProjectProperties {
+ public:
+  // The defaults are what later choices are applied over.
+  ProjectProperties(SceneRuntimeContext& context, PropertyMap values, PropertyMap defaults)
+      : context_(context), values_(std::move(values)), defaults_(std::move(defaults)) {}
+
+  const PropertyMap& projectProperties() const { return values_; }
+  const PropertyMap& defaultProjectProperties() const { return defaults_; }
+
+  // These give the names of the properties that changed, sorted.
+  std::vector<std::string> ApplyProjectProperties(PropertyMap values);
+  std::vector<std::string> ApplyProjectPropertyOverride(const PropertyMap& override);
+  std::vector<std::string> ResetProjectPropertyOverride();
+  ProjectPropertyPreview PreviewProjectPropertyOverride(const PropertyMap& override);
+
+  // For what is read once: a change of the property needs the scene to be loaded again.
+  void NoteLoadOnlyProperty(std::string_view name);
+  std::vector<std::string> LoadOnlyProperties() const;
+
+  DynamicValue* FindPropertyValue(std::string_view name) const;  // null when the project has no such property
+  // What a setting follows: the property, or a placeholder made from the fallback. Null for an empty name.
+  DynamicValue* FollowProperty(std::string_view name, const DynamicValue& fallback);
+  // True while new values are written: scripts wait until all of them are there.
+  bool ApplyingProperties() const;
+
+ private:
+  SceneRuntimeContext& context_;
+  PropertyMap values_;
+  PropertyMap defaults_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,51 @@
+// A live value that a script computes. Without a program, or with one that was switched off, it keeps what it holds.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "Runtime/DynamicValue.h"
+#include "Scripting/IScriptEngine.h"
+
+namespace zadaradud {
+
+class SceneRuntimeContext;
+
+class ScriptedDynamicValue : public DynamicValue {
+ public:
+  using Properties = std::map<std::string, std::unique_ptr<DynamicValue>>;
+
+  struct Site {
+    std::string layer;  // may be empty
+    PropertyScriptValueSemantic semantic = PropertyScriptValueSemantic::Plain;
+    std::int32_t animationLayerIndex = -1;
+    std::string effectReference;
+    std::string settingAnimationReference;
+  };
+
+  // The properties are the script's own; each change of one evaluates it again.
+  ScriptedDynamicValue(SceneRuntimeContext& context, std::string_view script, Site site, Properties properties,
+                       const DynamicValue& initial);
+  ~ScriptedDynamicValue() override;
+
+  const std::string& layer() const { return layer_; }
+  // Takes the events that the script may handle. Null when it didn't compile or start.
+  IPropertyScriptProgram* program() const { return program_.get(); }
+
+  bool Initialised() const;  // true without a program too: nothing is left to start
+  void RunInit();
+  void RunUserNotices();
+  void reevaluate();
+
+ private:
+  SceneRuntimeContext& context_;
+  std::weak_ptr<const void> contextToken_;
+  std::string layer_;
+  Properties properties_;
+  std::unique_ptr<IPropertyScriptProgram> program_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,37 @@
+// The scene's sounds by layer name. The streams belong to the sound manager and are held weakly.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace zadaradud {
+
+class SceneRuntimeContext;
+class WPSoundStream;
+
+class SoundLayers {
+ public:
+  explicit SoundLayers(SceneRuntimeContext& context) : context_(context) {}
+
+  void RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream);
+  bool HasSoundLayer(std::string_view name) const;
+  bool PlaySoundLayer(std::string_view name);
+  bool PauseSoundLayer(std::string_view name);
+  bool StopSoundLayer(std::string_view name);
+  bool SoundLayerPlaying(std::string_view name) const;
+  float SoundLayerVolume(std::string_view name) const;
+  bool SetSoundLayerVolume(std::string_view name, float volume);
+  bool SoundLayerMuted(std::string_view name) const;
+  bool SetSoundLayerMuted(std::string_view name, bool muted);
+  std::optional<double> SoundLayerMember(std::string_view name, std::string_view member) const;
+  bool SetSoundLayerMember(std::string_view name, std::string_view member, double value);
+  std::optional<std::string> SoundLayerPlaybackMode(std::string_view name) const;
+  bool SetSoundLayerPlaybackMode(std::string_view name, std::string mode);
+
+ private:
+  SceneRuntimeContext& context_;
+};
+
+}  // namespace zadaradud
