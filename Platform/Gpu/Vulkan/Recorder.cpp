@@ -1,0 +1,134 @@
+#include "Platform/Gpu/Vulkan/Recorder.h"
+
+#include <cstring>
+
+#include "Platform/Gpu/Vulkan/VulkanBuffer.h"
+#include "Platform/Gpu/Vulkan/VulkanDevice.h"
+#include "Platform/Gpu/Vulkan/VulkanTexture.h"
+
+namespace gpu {
+namespace {
+
+constexpr size_t kChunkBytes = 64 << 10, kSliceAlignment = 256;
+constexpr uint32_t kSetsPerPool = 512;
+
+VkDescriptorPool makeDescriptorPool(VkDevice device) {
+  const VkDescriptorPoolSize sizes[] = {{VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, kSetsPerPool * 2},
+                                        {VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE, kSetsPerPool * 6},
+                                        {VK_DESCRIPTOR_TYPE_SAMPLER, kSetsPerPool * 6},
+                                        {VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, kSetsPerPool}};
+  const VkDescriptorPoolCreateInfo info{.sType = VK_STRUCTURE_TYPE_DESCRIPTOR_POOL_CREATE_INFO,
+                                        .maxSets = kSetsPerPool,
+                                        .poolSizeCount = std::size(sizes),
+                                        .pPoolSizes = sizes};
+  VkDescriptorPool pool{};
+  vkCreateDescriptorPool(device, &info, nullptr, &pool);
+  return pool;
+}
+
+}  // namespace
+
+std::unique_ptr<Recorder> Recorder::make(VulkanDevice& device) {
+  std::unique_ptr<Recorder> recorder(new Recorder(device));
+  const VkCommandPoolCreateInfo pool{.sType = VK_STRUCTURE_TYPE_COMMAND_POOL_CREATE_INFO,
+                                     .flags = VK_COMMAND_POOL_CREATE_TRANSIENT_BIT,
+                                     .queueFamilyIndex = device.driver.family};
+  if (vkCreateCommandPool(device.driver.device, &pool, nullptr, &recorder->pool_) != VK_SUCCESS) return nullptr;
+  const VkCommandBufferAllocateInfo info{.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_ALLOCATE_INFO,
+                                         .commandPool = recorder->pool_,
+                                         .level = VK_COMMAND_BUFFER_LEVEL_PRIMARY,
+                                         .commandBufferCount = 1};
+  if (vkAllocateCommandBuffers(device.driver.device, &info, &recorder->commands_) != VK_SUCCESS) return nullptr;
+  return recorder;
+}
+
+Recorder::~Recorder() {
+  const VkDevice device = device_.driver.device;
+  for (const VkDescriptorPool pool : descriptorPools_) vkDestroyDescriptorPool(device, pool, nullptr);
+  if (pool_) vkDestroyCommandPool(device, pool_, nullptr);
+}
+
+bool Recorder::begin() {
+  static std::atomic<uint64_t> recordings{0};
+  recording_ = ++recordings;
+  const VkCommandBufferBeginInfo info{.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_BEGIN_INFO,
+                                      .flags = VK_COMMAND_BUFFER_USAGE_ONE_TIME_SUBMIT_BIT};
+  return vkBeginCommandBuffer(commands_, &info) == VK_SUCCESS;
+}
+
+bool Recorder::end() { return vkEndCommandBuffer(commands_) == VK_SUCCESS; }
+
+void Recorder::reset() {
+  const VkDevice device = device_.driver.device;
+  vkResetCommandPool(device, pool_, 0);
+  for (size_t used = 0; used <= descriptorPool_ && used < descriptorPools_.size(); ++used)
+    vkResetDescriptorPool(device, descriptorPools_[used], 0);
+  descriptorPool_ = chunk_ = chunkUsed_ = 0;
+  passes_.clear();
+  untouched_ = false;
+  kept_.clear();
+  std::erase_if(scratch_, [](const Scratch& each) { return !each.used; });
+  for (Scratch& each : scratch_) each.used = false;
+}
+
+void Recorder::barrier() {
+  if (untouched_) return;
+  const VkMemoryBarrier2 everything{.sType = VK_STRUCTURE_TYPE_MEMORY_BARRIER_2,
+                                    .srcStageMask = VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT,
+                                    .srcAccessMask = VK_ACCESS_2_MEMORY_WRITE_BIT,
+                                    .dstStageMask = VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT,
+                                    .dstAccessMask = VK_ACCESS_2_MEMORY_READ_BIT | VK_ACCESS_2_MEMORY_WRITE_BIT};
+  const VkDependencyInfo info{
+      .sType = VK_STRUCTURE_TYPE_DEPENDENCY_INFO, .memoryBarrierCount = 1, .pMemoryBarriers = &everything};
+  vkCmdPipelineBarrier2(commands_, &info);
+  untouched_ = true;
+}
+
+Recorder::Slice Recorder::store(Bytes bytes) {
+  const size_t size = (bytes.size() + kSliceAlignment - 1) / kSliceAlignment * kSliceAlignment;
+  while (chunk_ < chunks_.size() && chunkUsed_ + size > chunks_[chunk_]->length()) {
+    ++chunk_;
+    chunkUsed_ = 0;
+  }
+  if (chunk_ == chunks_.size()) {
+    auto chunk = VulkanBuffer::make(device_, std::max(kChunkBytes, size));
+    if (!chunk) return {};
+    chunks_.push_back(std::move(chunk));
+  }
+  const Slice slice{chunks_[chunk_].get(), chunkUsed_};
+  std::byte* target = slice.buffer->contents() + slice.offset;
+  std::memcpy(target, bytes.data(), bytes.size());
+  std::memset(target + bytes.size(), 0, size - bytes.size());
+  chunkUsed_ += size;
+  return slice;
+}
+
+VkDescriptorSet Recorder::descriptorSet(VkDescriptorSetLayout layout) {
+  VkDescriptorSetAllocateInfo info{
+      .sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_ALLOCATE_INFO, .descriptorSetCount = 1, .pSetLayouts = &layout};
+  for (;; ++descriptorPool_) {
+    const bool fresh = descriptorPool_ == descriptorPools_.size();
+    if (fresh) {
+      const VkDescriptorPool pool = makeDescriptorPool(device_.driver.device);
+      if (!pool) return {};
+      descriptorPools_.push_back(pool);
+    }
+    info.descriptorPool = descriptorPools_[descriptorPool_];
+    VkDescriptorSet set{};
+    if (vkAllocateDescriptorSets(device_.driver.device, &info, &set) == VK_SUCCESS) return set;
+    if (fresh) return {};  // not even an empty pool holds it
+  }
+}
+
+VulkanTexture* Recorder::scratch(const TextureDesc& desc) {
+  for (Scratch& each : scratch_) {
+    if (each.used || each.texture->desc() != desc) continue;
+    each.used = true;
+    return each.texture.get();
+  }
+  auto texture = VulkanTexture::make(device_, desc);
+  if (!texture) return nullptr;
+  return scratch_.emplace_back(std::move(texture), true).texture.get();
+}
+
+}  // namespace gpu

@@ -1,0 +1,164 @@
+#include "Platform/Gpu/Vulkan/WorkQueue.h"
+
+#include <condition_variable>
+#include <deque>
+
+#include "Platform/Dispatch/Threads.h"
+#include "Platform/Gpu/Vulkan/VulkanCommandBuffer.h"
+#include "Platform/Gpu/Vulkan/VulkanDevice.h"
+
+namespace gpu {
+namespace {
+
+constexpr size_t kMostSpareRecorders = 6;
+
+struct Result {
+  uint64_t value = 0;  // what the timeline reaches when it is there; 0: refused by the driver
+  std::unique_ptr<Recorder> preparations, recorder;
+  Ref<VulkanCommandBuffer> buffer;
+  Ref<VulkanDevice> device;  // a handler may let go of the last other reference
+};
+
+}  // namespace
+
+struct WorkQueue::Results {
+  std::mutex mutex;
+  std::condition_variable changed;
+  std::deque<Result> waiting;
+  bool over = false;
+};
+
+WorkQueue::WorkQueue(VulkanDevice& device) : device_(device), results_(std::make_shared<Results>()) {
+  const VkSemaphoreTypeCreateInfo type{.sType = VK_STRUCTURE_TYPE_SEMAPHORE_TYPE_CREATE_INFO,
+                                       .semaphoreType = VK_SEMAPHORE_TYPE_TIMELINE};
+  const VkSemaphoreCreateInfo info{.sType = VK_STRUCTURE_TYPE_SEMAPHORE_CREATE_INFO, .pNext = &type};
+  vkCreateSemaphore(device.driver.device, &info, nullptr, &timeline_);
+  completion_ = std::thread([this, results = results_] {
+    dispatch::setThreadName("gpu.completion");
+    collectResults(results);
+  });
+}
+
+WorkQueue::~WorkQueue() {
+  {
+    std::lock_guard lock(results_->mutex);
+    results_->over = true;
+  }
+  results_->changed.notify_one();
+  // The last owner of the device may have been a completion handler; then this is that thread, with nothing left to do.
+  if (completion_.get_id() == std::this_thread::get_id()) {
+    completion_.detach();
+  } else {
+    completion_.join();
+  }
+  vkDeviceWaitIdle(device_.driver.device);
+  results_->waiting.clear();
+  preparations_.reset();
+  spare_.clear();
+  vkDestroySemaphore(device_.driver.device, timeline_, nullptr);
+}
+
+std::unique_ptr<Recorder> WorkQueue::recorder() {
+  std::unique_ptr<Recorder> recorder;
+  {
+    std::lock_guard lock(spareMutex_);
+    if (!spare_.empty()) {
+      recorder = std::move(spare_.back());
+      spare_.pop_back();
+    }
+  }
+  if (!recorder) recorder = Recorder::make(device_);
+  if (!recorder || !recorder->begin()) return nullptr;
+  return recorder;
+}
+
+void WorkQueue::recycle(std::unique_ptr<Recorder> recorder) {
+  recorder->reset();
+  std::lock_guard lock(spareMutex_);
+  if (spare_.size() < kMostSpareRecorders) spare_.push_back(std::move(recorder));
+}
+
+void WorkQueue::submit(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
+  std::lock_guard lock(mutex_);
+  submitLocked(std::move(recorder), std::move(buffer));
+}
+
+bool WorkQueue::run(std::unique_ptr<Recorder> recorder) {
+  uint64_t value;
+  {
+    std::lock_guard lock(mutex_);
+    value = submitLocked(std::move(recorder), nullptr);
+  }
+  return value && await(value);
+}
+
+VkResult WorkQueue::present(const VkPresentInfoKHR& info) {
+  std::lock_guard lock(mutex_);
+  return vkQueuePresentKHR(device_.driver.queue, &info);
+}
+
+uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
+  Result result{.preparations = std::move(preparations_),
+                .recorder = std::move(recorder),
+                .buffer = std::move(buffer),
+                .device = device_.weak_from_this().lock()};
+  preparedBytes_ = 0;
+
+  VkCommandBufferSubmitInfo commands[2];
+  uint32_t count = 0;
+  bool complete = true;
+  for (Recorder* each : {result.preparations.get(), result.recorder.get()}) {
+    if (!each) continue;
+    commands[count++] = {.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_SUBMIT_INFO, .commandBuffer = each->commands()};
+    complete = each->end() && complete;
+  }
+  const VkSemaphoreSubmitInfo signal{.sType = VK_STRUCTURE_TYPE_SEMAPHORE_SUBMIT_INFO,
+                                     .semaphore = timeline_,
+                                     .value = submitted_ + 1,
+                                     .stageMask = VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT};
+  const VkSubmitInfo2 info{.sType = VK_STRUCTURE_TYPE_SUBMIT_INFO_2,
+                           .commandBufferInfoCount = count,
+                           .pCommandBufferInfos = commands,
+                           .signalSemaphoreInfoCount = 1,
+                           .pSignalSemaphoreInfos = &signal};
+  if (complete && vkQueueSubmit2(device_.driver.queue, 1, &info, {}) == VK_SUCCESS) result.value = ++submitted_;
+
+  const uint64_t value = result.value;
+  {
+    std::lock_guard lock(results_->mutex);
+    results_->waiting.push_back(std::move(result));
+  }
+  results_->changed.notify_one();
+  return value;
+}
+
+bool WorkQueue::await(uint64_t value) const {
+  const VkSemaphoreWaitInfo info{.sType = VK_STRUCTURE_TYPE_SEMAPHORE_WAIT_INFO,
+                                 .semaphoreCount = 1,
+                                 .pSemaphores = &timeline_,
+                                 .pValues = &value};
+  return vkWaitSemaphores(device_.driver.device, &info, UINT64_MAX) == VK_SUCCESS;
+}
+
+void WorkQueue::collectResults(const std::shared_ptr<Results>& results) {
+  for (;;) {
+    Result result;
+    {
+      std::unique_lock lock(results->mutex);
+      results->changed.wait(lock, [&] { return results->over || !results->waiting.empty(); });
+      if (results->waiting.empty()) return;
+      result = std::move(results->waiting.front());
+      results->waiting.pop_front();
+    }
+    const bool done = result.value && await(result.value);
+    if (result.buffer) result.buffer->callHandlers(done ? Status::Completed : Status::Error);
+    if (result.preparations) recycle(std::move(result.preparations));
+    if (result.recorder) recycle(std::move(result.recorder));
+    if (result.buffer) result.buffer->finish();
+    result.buffer.reset();
+    // Where this was the last owner, the queue is gone after this line, and `results` says so.
+    result.device.reset();
+  }
+}
+
+}  // namespace gpu
