@@ -1,8 +1,8 @@
 #include "Scene/RenderGraph/PassOrder.h"
 
 #include <algorithm>
-#include <string_view>
-#include <unordered_map>
+#include <numeric>
+#include <utility>
 
 #include "Scene/RenderGraph/RenderGraph.h"
 
@@ -76,49 +76,48 @@ class PassScheduler {
   }
 
   void groupByTarget() {
-    std::unordered_map<std::string_view, std::size_t> groupOf;
+    std::vector<std::size_t> groupOf(numbers_.size(), kNone);  // by the id of a target's first version
+    std::size_t count = 0;
     groups_.reserve(passes_.size());
     for (const PassNode* const pass : passes_) {
-      groups_.push_back(pass->outputs.empty()
-                            ? kNone
-                            : groupOf.try_emplace(pass->outputs.front()->key, groupOf.size()).first->second);
-    }
-    readyInGroup_.resize(groupOf.size());
-  }
-
-  // Calls `visit` with the number of each pass that must follow this one, directly or by a texture between them. A
-  // pass may be met more than once; that does no harm, because every meeting is counted and taken back.
-  template <class Visit>
-  void forEachAfter(std::size_t pass, Visit visit) const {
-    const DependencyGraph& dependencies = graph_.dependencies();
-    const auto offer = [&](std::size_t id) {
-      if (numbers_[id] != kNone && numbers_[id] != pass) visit(numbers_[id]);
-    };
-    for (const std::size_t id : dependencies.GetNodeOut(passes_[pass]->id)) {
-      if (graph_.getPassNode(id)) {
-        offer(id);
-      } else {
-        for (const std::size_t reader : dependencies.GetNodeOut(id)) offer(reader);
+      if (pass->outputs.empty()) {
+        groups_.push_back(kNone);
+        continue;
       }
+      std::size_t& group = groupOf[pass->outputs.front()->firstVersion];
+      if (group == kNone) group = count++;
+      groups_.push_back(group);
     }
+    readyInGroup_.resize(count);
   }
 
+  // Finds the passes that must follow each pass, directly or by a texture between them. A pair may be found more than
+  // once; that does no harm, because each find is counted and later taken back.
   void linkPasses() {
+    const DependencyGraph& dependencies = graph_.dependencies();
     const std::size_t count = passes_.size();
     pending_.assign(count, 0);
     firstBefore_.assign(count + 1, 0);
+    std::vector<std::pair<std::size_t, std::size_t>> links;
+    links.reserve(dependencies.EdgeCount());
     for (std::size_t pass = 0; pass < count; ++pass) {
-      forEachAfter(pass, [&](std::size_t later) {
+      const auto link = [&](std::size_t id) {
+        const std::size_t later = numbers_[id];
+        if (later == kNone || later == pass) return;
+        links.emplace_back(pass, later);
         ++pending_[pass];
         ++firstBefore_[later + 1];
-      });
+      };
+      for (const std::size_t id : dependencies.GetNodeOut(passes_[pass]->id)) {
+        link(id);
+        if (!graph_.getTexNode(id)) continue;
+        for (const std::size_t reader : dependencies.GetNodeOut(id)) link(reader);
+      }
     }
-    for (std::size_t pass = 0; pass < count; ++pass) firstBefore_[pass + 1] += firstBefore_[pass];
-    before_.resize(firstBefore_[count]);
+    std::partial_sum(firstBefore_.begin(), firstBefore_.end(), firstBefore_.begin());
+    before_.resize(links.size());
     std::vector<std::size_t> end(firstBefore_.begin(), firstBefore_.end() - 1);
-    for (std::size_t pass = 0; pass < count; ++pass) {
-      forEachAfter(pass, [&](std::size_t later) { before_[end[later]++] = pass; });
-    }
+    for (const auto& [pass, later] : links) before_[end[later]++] = pass;
   }
 
   void makeReady(std::size_t pass) {

@@ -47,6 +47,7 @@ TexNode* RenderGraph::createTexVersion(const TexNode::Desc& desc) {
   tex->name = desc.name;
   tex->key = desc.key;
   tex->type = desc.type;
+  tex->firstVersion = tex->id;
   texNodes_[tex->id] = tex;
   latestVersions_.insert_or_assign(desc.key, tex);
   return tex;
@@ -57,6 +58,7 @@ TexNode* RenderGraph::createNextVersion(TexNode* tex) {
   while (tex->nextVer) tex = tex->nextVer;
   TexNode* const next = createTexVersion({tex->name, tex->key, tex->type});
   next->version = tex->version + 1;
+  next->firstVersion = tex->firstVersion;
   next->preVer = tex;
   tex->nextVer = next;
   return next;

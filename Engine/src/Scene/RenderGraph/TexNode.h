@@ -30,6 +30,7 @@ struct TexNode final : DependencyGraph::Node {
   std::string key;
   Type type = Type::RenderTarget;
   std::size_t version = 0;
+  std::size_t firstVersion = 0;  // the id of version 0: the same number for all versions
   TexNode* preVer = nullptr;
   TexNode* nextVer = nullptr;
   PassNode* writer = nullptr;
