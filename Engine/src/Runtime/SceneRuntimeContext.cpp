@@ -16,6 +16,7 @@
 #include "Runtime/LayerRegistration.h"
 #include "Runtime/LayerTransforms.h"
 #include "Runtime/LightLayers.h"
+#include "Runtime/LiveProperties.h"
 #include "Runtime/LiveValues.h"
 #include "Runtime/MaterialBindings.h"
 #include "Runtime/MediaEvents.h"
@@ -23,7 +24,6 @@
 #include "Runtime/NodeBindings.h"
 #include "Runtime/NodeRegistry.h"
 #include "Runtime/ParticleLayers.h"
-#include "Runtime/ProjectProperties.h"
 #include "Runtime/PuppetLayers.h"
 #include "Runtime/RuntimeCamera.h"
 #include "Runtime/RuntimeLayers.h"
@@ -48,8 +48,8 @@ SceneRuntimeContext::SceneRuntimeContext(SceneRuntimeBootstrap bootstrap)
       changes(std::make_unique<SceneChanges>(*this)),
       input(std::make_unique<HostInput>(*this, bootstrap.width, bootstrap.height)),
       values(std::make_unique<LiveValues>(*this)),
-      properties(std::make_unique<ProjectProperties>(
-          *this, bootstrap.projectProperties, bootstrap.defaultProperties.value_or(bootstrap.projectProperties))),
+      properties(std::make_unique<LiveProperties>(*this, bootstrap.projectProperties,
+                                                  bootstrap.defaultProperties.value_or(bootstrap.projectProperties))),
       clocks(std::make_unique<SettingClocks>(*this)),
       nodes(std::make_unique<NodeRegistry>(*this)),
       names(std::make_unique<LayerNames>(*this)),

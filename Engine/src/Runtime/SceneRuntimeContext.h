@@ -41,7 +41,7 @@ class ModelData;
 class NodeBindings;
 class NodeRegistry;
 class ParticleLayers;
-class ProjectProperties;
+class LiveProperties;
 class PuppetLayers;
 class RuntimeCamera;
 class RuntimeLayers;
@@ -101,7 +101,7 @@ class SceneRuntimeContext {
   const std::unique_ptr<SceneChanges> changes;
   const std::unique_ptr<HostInput> input;
   const std::unique_ptr<LiveValues> values;
-  const std::unique_ptr<ProjectProperties> properties;
+  const std::unique_ptr<LiveProperties> properties;
   const std::unique_ptr<SettingClocks> clocks;
 
   const std::unique_ptr<NodeRegistry> nodes;

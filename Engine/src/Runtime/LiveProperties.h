@@ -1,4 +1,4 @@
-// The wallpaper's user properties: their values, and the live values that settings follow.
+// The user properties while the scene runs: their values, and the live values that settings follow.
 #pragma once
 
 #include <string>
@@ -17,10 +17,10 @@ struct ProjectPropertyPreview {
   std::vector<std::string> heldAtLoad;  // keep the value that they had at load, until the scene is loaded again
 };
 
-class ProjectProperties {
+class LiveProperties {
  public:
   // The defaults are what later choices are applied over.
-  ProjectProperties(SceneRuntimeContext& context, PropertyMap values, PropertyMap defaults)
+  LiveProperties(SceneRuntimeContext& context, PropertyMap values, PropertyMap defaults)
       : context_(context), values_(std::move(values)), defaults_(std::move(defaults)) {}
 
   const PropertyMap& projectProperties() const { return values_; }

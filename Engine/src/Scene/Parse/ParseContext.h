@@ -1,0 +1,119 @@
+// The working record of one build of a scene, or of a piece of it. Passed by reference to every layer builder, and gone
+// when the build ends. It never moves: queued work refers to it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <nlohmann/json_fwd.hpp>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "Scene/Image.h"
+#include "Scene/Parse/ParsedLayer.h"
+#include "Scene/Parse/WPPuppetLayer.h"
+#include "Shader/ShaderValue.h"
+#include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
+
+namespace zadaradud {
+
+namespace fs {
+class VFS;
+}
+class ParticleLayerImageSource;
+class ParticleSubSystem;
+class Scene;
+class SceneMesh;
+class SceneNode;
+class WPShaderValueUpdater;
+struct LazyParseInputs;
+struct TextLayerRenderFrame;
+
+struct PassthroughCardShape {
+  float halfWidth = 0, halfHeight = 0;      // in the node's units
+  float canvasWidth = 1, canvasHeight = 1;  // that positions are measured against
+  bool ndcPositions = false;                // vertices lie in the clip space, not in the node's units
+  bool ignoreFraming = false;               // the texture shows the same whichever part of the scene is drawn
+};
+
+struct ParseContext {
+  // A quad whose vertices follow where the layer lies on the screen.
+  struct PassthroughCard {
+    std::shared_ptr<SceneNode> node;
+    std::shared_ptr<SceneMesh> mesh;
+    PassthroughCardShape shape;
+  };
+
+  // A layer that particles collide with, or come from.
+  struct ParticleLinkTarget {
+    struct Box {
+      Vector3d halfExtents;
+      Matrix4d transform = Matrix4d::Identity();
+      std::int32_t bone = -1;  // of the puppet; -1 for none
+    };
+
+    std::weak_ptr<SceneNode> node;
+    std::vector<Box> boxes;
+    WPPuppetLayer puppet;
+    bool boxesOnBones = false;
+    std::shared_ptr<ParticleLayerImageSource> imageSource;  // null for a layer without a picture
+  };
+
+  struct SceneScript {
+    std::string source;
+    std::string layer;
+  };
+
+  std::shared_ptr<Scene> scene;
+  WPShaderValueUpdater* shaderValueUpdater = nullptr;  // the scene's; null for none
+  fs::VFS* vfs = nullptr;                              // never null while builders run
+  const nlohmann::json* objects = nullptr;             // the document's; null in a run-time build
+  std::int32_t canvasWidth = 0, canvasHeight = 0;
+  bool runtimeBuild = false;  // the scene runs already
+
+  // What is built.
+  std::deque<ParsedLayer> layers;  // in the order built; references to them stay good
+  std::unordered_map<std::int32_t, std::shared_ptr<SceneNode>> layerNodes;  // by object id
+  std::unordered_map<std::int32_t, WPPuppetLayer> puppetLayers;             // of model layers, by object id
+  std::shared_ptr<SceneNode> effectCameraNode;
+  std::shared_ptr<SceneNode> globalCameraNode;
+  std::shared_ptr<SceneNode> perspectiveCameraNode;
+  ShaderValueMap globalShaderValues;  // every material gets them
+  StringMap<ImageHeader> imageHeaders;
+
+  // What is done later, in the order queued.
+  std::vector<std::function<void()>> deferredWork;  // once all layers and the volumetric light are there
+  std::vector<std::function<void()>> finishWork;    // at the very end
+  std::vector<ParticleSubSystem*> prewarmQueue;
+  std::vector<PassthroughCard> passthroughCards;
+  std::vector<SceneScript> sceneScripts;
+
+  // What layers need of one another.
+  std::unordered_map<std::int32_t, ParticleLinkTarget> particleLinkTargets;  // by object id
+  std::unordered_set<std::int32_t> emitterImageIds;                          // layers that particles come from
+  std::unordered_set<std::int32_t> dependencyIds;                            // and those that they collide with
+  std::unordered_set<std::int32_t> textureReferencedIds;                     // layers whose picture others read
+
+  // What holds for the whole scene.
+  bool orthographic = true;
+  bool orthographicSized = true;
+  bool legacyScene = true;
+  bool getEffectUsed = false;          // some script asks for effects
+  bool multisampledModels = false;     // the output needs a depth buffer for models; builders of models set it too
+  bool shadowsActive = false;          // lights may cast shadows: materials keep a variant for them
+  bool shadowCasting = false;          // and some do already
+  bool buildingShadowVariant = false;  // this build makes such a variant
+  std::shared_ptr<LazyParseInputs> shadowInputs;  // made when first needed
+
+  // Shared by the build's text layers, once the first of them needed it.
+  std::shared_ptr<const std::vector<std::uint8_t>> emojiFont;
+  bool emojiFontTried = false;
+};
+
+}  // namespace zadaradud
