@@ -98,7 +98,7 @@ struct CommandBuffer : Object {
 
   // Handlers run on the queue's completion thread, in commit order, after an error as well.
   virtual void onCompleted(std::function<void(Status)>) = 0;
-  // Shown when the work is done; the picture then stays on the screen for at least this long.
+  // Shown when the work is done, and when the picture before it has been on the screen for at least this long.
   virtual void present(const Ref<Drawable>&, double minimumSeconds = 0) = 0;
   virtual void commit() = 0;
   virtual void wait() = 0;  // returns after the completion handlers, too; not to be called from one

@@ -1,7 +1,7 @@
-// Where pictures go: a layer hands out drawables, its screen shows them at the display's pace.
+// Where pictures go: a layer hands out drawables, and its screen shows them at the display's pace.
 //
 // A screen is a monitor without glass: it keeps time and remembers the picture on show, which picture() reads back.
-// A window can sit on top of it (Platform/Gpu/Window.h).
+// Window.h puts glass on it.
 #pragma once
 #include "Platform/Gpu/Gpu.h"
 
@@ -40,10 +40,13 @@ struct DisplayInfo {
   bool operator==(const DisplayInfo&) const = default;
 };
 
+// What setInfo posts to the process's notification centre, on the main thread.
+inline constexpr std::string_view kScreenParametersChanged = "screen-parameters-changed";
+
 struct Screen {
   virtual ~Screen() = default;
   virtual DisplayInfo info() const = 0;
-  virtual void setInfo(const DisplayInfo&) = 0;  // tells everybody that the screen parameters changed
+  virtual void setInfo(const DisplayInfo&) = 0;
   // The layer's picture on show: tight rows, top first, in the format of its drawable. Empty before the first.
   virtual std::vector<std::byte> picture(const Layer&, uint32_t& width, uint32_t& height) const = 0;
 };
@@ -51,7 +54,9 @@ struct Screen {
 Ref<Screen> makeScreen(const DisplayInfo&);
 Ref<Screen> screen(uint32_t displayId);  // none for an unknown id
 
+// Width and height are in points of `scale` pixels each. Without a screen its pictures are never shown.
 Ref<Layer> makeLayer(const Ref<Screen>&, uint32_t width, uint32_t height, double scale);
-Ref<Layer> layerFrom(void* handle);  // none when the pointer is no living layer
+// A layer's own address, as it passes through interfaces of plain pointers. None when no living layer is there.
+Ref<Layer> layerFrom(void* handle);
 
 }  // namespace gpu

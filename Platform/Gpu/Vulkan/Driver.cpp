@@ -1,6 +1,7 @@
 #include "Platform/Gpu/Vulkan/Driver.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -104,9 +105,12 @@ bool Driver::openInstance() {
   const auto available = instanceExtensions();
   std::vector<const char*> extensions;
   // A window may come later, made by whatever toolkit the program uses.
-  for (const char* name : {"VK_KHR_surface", "VK_KHR_xcb_surface", "VK_KHR_xlib_surface", "VK_KHR_wayland_surface",
-                           VK_EXT_DEBUG_UTILS_EXTENSION_NAME})
+  for (const char* name :
+       {"VK_KHR_surface", "VK_KHR_xcb_surface", "VK_KHR_xlib_surface", VK_EXT_DEBUG_UTILS_EXTENSION_NAME})
     if (contains(available, name)) extensions.push_back(name);
+  // Without a session of that kind, some drivers complain on the terminal.
+  if (std::getenv("WAYLAND_DISPLAY") && contains(available, "VK_KHR_wayland_surface"))
+    extensions.push_back("VK_KHR_wayland_surface");
   const bool tools = contains(available, VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
 
   const bool validated = validationWanted() && hasValidationLayer() && tools;

@@ -1,0 +1,30 @@
+// Copies finished pictures into the images of a window.
+#pragma once
+#include "Platform/Gpu/DisplayClock.h"
+#include "Platform/Gpu/Vulkan/VulkanDevice.h"
+
+namespace gpu {
+
+class WindowPainter final : public Painter {
+ public:
+  WindowPainter(Ref<VulkanDevice> device, VkSurfaceKHR surface) : device_(std::move(device)), surface_(surface) {}
+  ~WindowPainter() override;
+  bool ready();  // whether the device can draw into this window at all
+
+  void paint(const Ref<Texture>&) override;
+
+ private:
+  bool rebuild(bool encoding, VkExtent2D wanted);
+  bool acquire(uint32_t& image);
+  bool copy(VulkanTexture&, VkImage);
+
+  const Ref<VulkanDevice> device_;
+  const VkSurfaceKHR surface_;
+  VkFence acquired_{};
+  VkSwapchainKHR swapchain_{};
+  bool encoding_ = false;  // its images hold sRGB values and are written in linear ones
+  VkExtent2D size_{};
+  std::vector<VkImage> images_;
+};
+
+}  // namespace gpu
