@@ -1,10 +1,8 @@
 #include "Project/ProjectFile.h"
 
 #include <fstream>
-#include <nlohmann/json.hpp>
 #include <sstream>
-
-#include "Utils/Json.h"
+#include <utility>
 
 namespace zadaradud {
 
@@ -16,20 +14,6 @@ std::optional<std::string> ReadProjectFile(const std::string& path) {
   if (file.peek() != std::ifstream::traits_type::eof()) text << file.rdbuf();
   if (file.bad() || text.bad()) return std::nullopt;
   return std::move(text).str();
-}
-
-bool ParseProjectDocument(std::string_view text, nlohmann::json& out, std::string& error) {
-  if (!JsonNestsWithin(text)) {
-    error = "it nests deeper than " + std::to_string(kMaxJsonDepth) + " levels";
-    return false;
-  }
-  try {
-    out = nlohmann::json::parse(text);
-    return true;
-  } catch (const nlohmann::json::exception& problem) {
-    error = problem.what();
-    return false;
-  }
 }
 
 }  // namespace zadaradud

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Project/ProjectFile.h"
+#include "Utils/Json.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -37,8 +38,7 @@ std::string Read(const std::string& path, ProjectManifest& manifest) {
   const auto text = ReadProjectFile(path);
   if (!text) return "can't read project file: " + path;
   json project;
-  std::string error;
-  if (!ParseProjectDocument(*text, project, error)) return error;
+  if (std::string problem = ParseJsonStrictly(*text, project); !problem.empty()) return problem;
   if (!project.is_object()) return {};
 
   if (const auto type = project.find("type"); type != project.end()) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Project/ProjectFile.h"
+#include "Utils/Json.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -32,8 +33,7 @@ std::string ReadProject(const std::string& path, PropertyMap& properties) {
   const auto text = ReadProjectFile(path);
   if (!text) return "can't read project file: " + path;
   json project;
-  std::string error;
-  if (!ParseProjectDocument(*text, project, error)) return error;
+  if (std::string problem = ParseJsonStrictly(*text, project); !problem.empty()) return problem;
   const json* general = Object(project, "general");
   if (!general) return "project has no general object: " + path;
   const json* entries = Object(*general, "properties");
@@ -47,8 +47,7 @@ std::string ReadProject(const std::string& path, PropertyMap& properties) {
 
 std::string ReadOverrides(std::string_view document, PropertyMap& properties) {
   json choices;
-  std::string error;
-  if (!ParseProjectDocument(document, choices, error)) return error;
+  if (std::string problem = ParseJsonStrictly(document, choices); !problem.empty()) return problem;
   if (!choices.is_object()) return "property document must be a JSON object";
   for (const auto& [name, value] : choices.items()) properties[name] = ValueFromJson(value);
   return {};

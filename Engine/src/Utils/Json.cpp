@@ -14,11 +14,6 @@ namespace {
 
 using nlohmann::json;
 
-const char* BaseName(const char* path) {
-  const char* slash = std::strrchr(path, '/');
-  return slash ? slash + 1 : path;
-}
-
 std::string Printed(const json& value) {
   try {
     return value.dump(-1, ' ', false, json::error_handler_t::replace);
@@ -33,15 +28,15 @@ struct Asked {
   std::string_view key;
 
   void LogMismatch(const json& value) const {
-    ZadaradudLog(0, BaseName(site.file), site.line, "%s: \"%.*s\" has an unexpected type: %s", site.function,
+    ZadaradudLog(0, site.FileName(), site.line, "%s: \"%.*s\" has an unexpected type: %s", site.function,
                  static_cast<int>(key.size()), key.data(), Printed(value).c_str());
   }
   void LogBadText(const char* what, const std::string& text) const {
-    ZadaradudLog(1, BaseName(site.file), site.line, "%s: \"%.*s\" %s: %s", site.function, static_cast<int>(key.size()),
+    ZadaradudLog(1, site.FileName(), site.line, "%s: \"%.*s\" %s: %s", site.function, static_cast<int>(key.size()),
                  key.data(), what, text.c_str());
   }
   void LogMissing() const {
-    ZadaradudLog(0, BaseName(site.file), site.line, "%s: no \"%.*s\" in the document", site.function,
+    ZadaradudLog(0, site.FileName(), site.line, "%s: no \"%.*s\" in the document", site.function,
                  static_cast<int>(key.size()), key.data());
   }
 };
@@ -167,43 +162,6 @@ bool Read(const Asked& asked, const json& value, std::array<T, N>& out) {
   return true;
 }
 
-bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
-std::string WithoutTrailingCommas(std::string_view text) {
-  std::string kept;
-  kept.reserve(text.size());
-  bool quoted = false, escaped = false;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char c = text[i];
-    if (quoted) {
-      if (c == '"' && !escaped) quoted = false;
-      escaped = c == '\\' && !escaped;
-    } else if (c == '"') {
-      quoted = true;
-    } else if (c == ',') {
-      std::size_t next = i + 1;
-      while (next < text.size() && IsBlank(text[next])) ++next;
-      if (next < text.size() && (text[next] == ']' || text[next] == '}')) continue;
-    }
-    kept += c;
-  }
-  return kept;
-}
-
-// The parse, or the text of what is wrong with the document as it stands.
-std::string ParseLeniently(std::string_view text, json& out) {
-  if (!JsonNestsWithin(text)) return "it nests deeper than " + std::to_string(kMaxJsonDepth) + " levels";
-  try {
-    out = json::parse(text);
-    return {};
-  } catch (const std::exception& error) {
-    json forgiven = json::parse(WithoutTrailingCommas(text), nullptr, false);
-    if (forgiven.is_discarded()) return error.what();
-    out = std::move(forgiven);
-    return {};
-  }
-}
-
 }  // namespace
 
 template <JsonReadable T>
@@ -239,35 +197,5 @@ template bool GetJsonValue(const json&, std::string_view, std::vector<float>&, J
 template bool GetJsonValue(const json&, std::string_view, std::array<int, 3>&, JsonLookup, CallSite);
 template bool GetJsonValue(const json&, std::string_view, std::array<float, 2>&, JsonLookup, CallSite);
 template bool GetJsonValue(const json&, std::string_view, std::array<float, 3>&, JsonLookup, CallSite);
-
-bool ParseJson(std::string_view text, json& out, CallSite site) {
-  std::string error;
-  try {
-    error = ParseLeniently(text, out);
-  } catch (const std::exception& other) {
-    error = other.what();
-  }
-  if (error.empty()) return true;
-  ZadaradudLog(1, BaseName(site.file), site.line, "%s: json parse failed: %s", site.function, error.c_str());
-  return false;
-}
-
-bool JsonNestsWithin(std::string_view text, std::size_t levels) {
-  std::size_t depth = 0;
-  bool quoted = false, escaped = false;
-  for (const char c : text) {
-    if (quoted) {
-      if (c == '"' && !escaped) quoted = false;
-      escaped = c == '\\' && !escaped;
-    } else if (c == '"') {
-      quoted = true;
-    } else if (c == '[' || c == '{') {
-      if (++depth > levels) return false;
-    } else if ((c == ']' || c == '}') && depth > 0) {
-      --depth;
-    }
-  }
-  return true;
-}
 
 }  // namespace zadaradud

@@ -21,6 +21,12 @@ struct CallSite {
                                  int line = __builtin_LINE()) {
     return {file, function, line};
   }
+  constexpr const char* FileName() const {
+    const char* name = file;
+    for (const char* c = file; *c; ++c)
+      if (*c == '/') name = c + 1;
+    return name;
+  }
 };
 
 template <class T>
@@ -41,14 +47,16 @@ template <JsonReadable T>
 bool GetJsonValue(const nlohmann::json& node, std::string_view key, T& out, JsonLookup lookup = {},
                   CallSite site = CallSite::Here());
 
-// Parses a document, forgiving commas before a closing bracket. `out` is replaced only on success; a failure is
-// logged. Documents that nest deeper than kMaxJsonDepth are refused.
+// Parses a document, forgiving commas before a closing bracket. True when `out` was replaced; a failure is logged.
 bool ParseJson(std::string_view text, nlohmann::json& out, CallSite site = CallSite::Here());
 
-// The JSON library copies and prints values by recursion, so a hostile document could exhaust the stack.
+// Parses a document as it stands. Empty when `out` was replaced, else what is wrong with the text.
+std::string ParseJsonStrictly(std::string_view text, nlohmann::json& out);
+
+// Both refuse what nests deeper: the JSON library copies and prints by recursion, and could exhaust the stack.
 inline constexpr std::size_t kMaxJsonDepth = 512;
 
-// Whether the brackets of the text, those inside strings aside, nest no deeper than `levels`.
+// Whether the brackets of a text, those inside strings aside, nest no deeper than `levels`.
 bool JsonNestsWithin(std::string_view text, std::size_t levels = kMaxJsonDepth);
 
 }  // namespace zadaradud
