@@ -31,20 +31,24 @@ std::string_view line_of(std::string_view text, uint32_t line) {
 
 bool is_word(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 
-// The library names a line and quotes the token it stumbled over; the column is where that token stands in the line.
-uint32_t column_of(std::string_view line, std::string_view message) {
-  if (!message.starts_with('\'')) return 1;
-  const size_t close = message.find('\'', 1);
-  if (close == std::string_view::npos || close == 1) return 1;
-  const std::string_view token = message.substr(1, close - 1);
-  for (size_t at = line.find(token); at != std::string_view::npos; at = line.find(token, at + 1)) {
-    const bool starts = at == 0 || !is_word(line[at - 1]) || !is_word(token.front());
-    const size_t end = at + token.size();
-    const bool ends = end == line.size() || !is_word(line[end]) || !is_word(token.back());
-    if (starts && ends) return static_cast<uint32_t>(at) + 1;
-  }
+// The library names a line and quotes the token that it stumbled over. The error is where that token stands in the
+// line, else where the line's text begins.
+void place_in_line(GlslError& error, std::string_view line) {
   const size_t first = line.find_first_not_of(" \t");
-  return first == std::string_view::npos ? 1 : static_cast<uint32_t>(first) + 1;
+  error.column = first == line.npos ? 1 : static_cast<uint32_t>(first) + 1;
+  const std::string_view message = error.message;
+  const size_t close = message.starts_with('\'') ? message.find('\'', 1) : message.npos;
+  if (close == message.npos || close == 1) return;
+  const std::string_view token = message.substr(1, close - 1);
+  for (size_t at = line.find(token); at != line.npos; at = line.find(token, at + 1)) {
+    const size_t end = at + token.size();
+    const bool starts = at == 0 || !is_word(line[at - 1]) || !is_word(token.front());
+    const bool ends = end == line.size() || !is_word(line[end]) || !is_word(token.back());
+    if (!starts || !ends) continue;
+    error.column = static_cast<uint32_t>(at) + 1;
+    error.length = static_cast<uint32_t>(token.size());
+    return;
+  }
 }
 
 // One line of the library's log, such as "ERROR: 0:12: 'foo' : undeclared identifier". Warnings and the closing
@@ -68,8 +72,8 @@ std::optional<GlslError> error_of(std::string_view entry, std::string_view glsl)
       error.line = 0;
     }
   }
-  if (error.line != 0) error.column = column_of(line_of(glsl, error.line), entry);
   error.message = entry;
+  if (error.line != 0) place_in_line(error, line_of(glsl, error.line));
   return error;
 }
 
@@ -80,7 +84,7 @@ std::vector<GlslError> errors_of(std::string_view log, std::string_view glsl, st
     if (auto error = error_of(log.substr(0, end), glsl)) errors.push_back(std::move(*error));
     log.remove_prefix(end == std::string_view::npos ? log.size() : end + 1);
   }
-  if (errors.empty()) errors.push_back({std::string(otherwise), 0, 0});
+  if (errors.empty()) errors.push_back({std::string(otherwise)});
   return errors;
 }
 
@@ -115,6 +119,21 @@ bool undefines_preamble(std::string_view glsl) {
   return false;
 }
 
+std::vector<Declared> globals_of(const glslang::TIntermediate& tree) {
+  std::vector<Declared> globals;
+  const glslang::TIntermAggregate* objects = tree.findLinkerObjects();
+  if (!objects) return globals;
+  for (TIntermNode* node : objects->getSequence()) {
+    const glslang::TIntermSymbol* symbol = node->getAsSymbolNode();
+    if (!symbol) continue;
+    const glslang::TType& type = symbol->getType();
+    const bool is_anonymous = glslang::IsAnonymous(symbol->getName());
+    globals.push_back(
+        {(is_anonymous ? type.getTypeName() : symbol->getName()).c_str(), type.getQualifier().hasBinding()});
+  }
+  return globals;
+}
+
 void initialise_once() {
   static const bool initialised = glslang::InitializeProcess();
   (void)initialised;
@@ -123,7 +142,7 @@ void initialise_once() {
 }  // namespace
 
 Compiled compile(request::StageKind stage, std::string_view glsl) {
-  if (undefines_preamble(glsl)) return {{}, {{"'#undef' : names beginning with \"gl_\" cannot be undefined", 0, 0}}};
+  if (undefines_preamble(glsl)) return {{}, {}, {{"'#undef' : names beginning with \"gl_\" cannot be undefined"}}};
   initialise_once();
   // Uncalled functions stay, because what they hold (a `discard`, say) still counts in what is proved of the stage.
   constexpr auto messages = static_cast<EShMessages>(EShMsgSpvRules | EShMsgVulkanRules | EShMsgCascadingErrors |
@@ -140,16 +159,17 @@ Compiled compile(request::StageKind stage, std::string_view glsl) {
   // Lets a resource without a binding pass, so that the slot assignment can name it.
   shader.setAutoMapBindings(true);
   if (!shader.parse(GetDefaultResources(), 450, false, messages))
-    return {{}, errors_of(shader.getInfoLog(), glsl, "the text is not GLSL 450")};
-  if (shader.getIntermediate()->getNumEntryPoints() == 0) return {{}, {}, true};
+    return {{}, {}, errors_of(shader.getInfoLog(), glsl, "the text is not GLSL 450")};
+  if (shader.getIntermediate()->getNumEntryPoints() == 0) return {{}, {}, {}, true};
 
   glslang::TProgram program;
   program.addShader(&shader);
-  if (!program.link(messages)) return {{}, errors_of(program.getInfoLog(), glsl, "the stage cannot be linked")};
+  if (!program.link(messages)) return {{}, {}, errors_of(program.getInfoLog(), glsl, "the stage cannot be linked")};
 
   glslang::SpvOptions options;
   options.disableOptimizer = true;
   Compiled result;
+  result.globals = globals_of(*shader.getIntermediate());
   glslang::GlslangToSpv(*program.getIntermediate(language_of(stage)), result.spirv, &options);
   return result;
 }
@@ -204,21 +224,19 @@ MetalText write_metal(request::StageKind stage, const std::vector<uint32_t>& spi
 
     MetalText text;
     text.source = compiler.compile();
+    // The writer invents a slot where none was given.
     const spirv_cross::ShaderResources used = compiler.get_shader_resources();
-    for (const auto* list : {&used.uniform_buffers, &used.storage_buffers, &used.separate_images,
-                             &used.separate_samplers, &used.storage_images, &used.sampled_images}) {
+    for (const auto* list : {&used.uniform_buffers, &used.separate_images, &used.separate_samplers}) {
       for (const spirv_cross::Resource& resource : *list) {
+        const uint32_t written = compiler.get_automatic_msl_resource_binding(resource.id);
+        constexpr uint32_t kLeftOut = ~0u;
+        if (written == kLeftOut) continue;
         const uint32_t set = compiler.get_decoration(resource.id, spv::DecorationDescriptorSet);
         const uint32_t binding = compiler.get_decoration(resource.id, spv::DecorationBinding);
-        const bool covered = std::any_of(slots.begin(), slots.end(), [&](const MetalSlot& slot) {
-          return slot.set == set && slot.binding == binding &&
-                 compiler.get_automatic_msl_resource_binding(resource.id) == slot.slot;
+        const bool given = std::any_of(slots.begin(), slots.end(), [&](const MetalSlot& slot) {
+          return slot.set == set && slot.binding == binding && slot.slot == written;
         });
-        if (!covered)
-          return {{},
-                  {},
-                  "no slot was given for `" + resource.name + "` (set " + std::to_string(set) + ", binding " +
-                      std::to_string(binding) + ")"};
+        if (!given) return {{}, {}, "no slot was given for " + resource.name};
       }
     }
     text.entry_point = compiler.get_cleansed_entry_point_name("main", model);

@@ -14,15 +14,23 @@
 
 namespace xlat::language {
 
-// One refusal of a GLSL text. Line and column count from 1; 0 means that the library named no place.
+// One refusal of a GLSL text. Line and column (in bytes) count from 1; 0 means that the library named no place.
 struct GlslError {
   std::string message;
   uint32_t line = 0;
   uint32_t column = 0;
+  uint32_t length = 0;  // of the word that the message is about
+};
+
+// A global variable of the text. A block without a name of its own goes by the name of its type.
+struct Declared {
+  std::string name;
+  bool has_binding = false;
 };
 
 struct Compiled {
   std::vector<uint32_t> spirv;    // empty when the text was refused
+  std::vector<Declared> globals;  // in the order of the text, which the SPIR-V does not keep
   std::vector<GlslError> errors;  // empty when it was accepted
   bool missing_main = false;      // the text is legal, but defines no `main`; then there is no SPIR-V either
 };
@@ -36,10 +44,8 @@ std::string validate(const std::vector<uint32_t>& spirv);
 
 // Where a resource, known by its descriptor set and binding, lies in the Metal argument table of its kind.
 struct MetalSlot {
-  enum class Kind { Buffer, Texture, Sampler };
   uint32_t set = 0;
   uint32_t binding = 0;
-  Kind kind = Kind::Buffer;
   uint32_t slot = 0;
 };
 

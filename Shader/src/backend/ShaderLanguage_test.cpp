@@ -25,6 +25,7 @@ TEST(ShaderLanguage, ErrorsNameTheirLineAndColumn) {
   EXPECT_EQ(compiled.errors[0].message, "'missing' : undeclared identifier");
   EXPECT_EQ(compiled.errors[0].line, 3u);
   EXPECT_EQ(compiled.errors[0].column, 29u);
+  EXPECT_EQ(compiled.errors[0].length, 7u);
   EXPECT_EQ(compiled.errors[1].line, 4u);
   EXPECT_EQ(compiled.errors[1].column, 12u);
 }
@@ -76,10 +77,10 @@ TEST(ShaderLanguage, TheMetalWriterInventsNoSlot) {
   ASSERT_THAT(compiled.errors, IsEmpty());
   EXPECT_EQ(validate(compiled.spirv), "");
 
-  const MetalText text = write_metal(StageKind::Fragment, compiled.spirv, {{0, 4, MetalSlot::Kind::Buffer, 7}});
+  const MetalText text = write_metal(StageKind::Fragment, compiled.spirv, {{0, 4, 7}});
   EXPECT_EQ(text.entry_point, "main0");
   EXPECT_THAT(text.source, HasSubstr("[[buffer(7)]]"));
-  EXPECT_THAT(write_metal(StageKind::Fragment, compiled.spirv, {}).error, HasSubstr("`B`"));
+  EXPECT_THAT(write_metal(StageKind::Fragment, compiled.spirv, {}).error, HasSubstr("B"));
 }
 
 }  // namespace

@@ -1,0 +1,198 @@
+#include "backend/Depth.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+namespace xlat::backend::depth {
+namespace {
+
+constexpr std::uint32_t kStatementCost = 3;
+constexpr std::uint32_t kBracketCost = 3;
+constexpr std::uint32_t kBraceCost = 4;
+
+bool is_blank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\f' || c == '\r'; }
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+bool starts_name(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
+bool in_name(char c) { return starts_name(c) || is_digit(c); }
+bool is_neutral(char c) { return std::string_view("\"'#$@\\`").find(c) != std::string_view::npos || (c & 0x80); }
+
+void skip_blanks_and_comments(std::string_view text, std::size_t& at) {
+  while (at < text.size()) {
+    if (is_blank(text[at])) {
+      ++at;
+    } else if (text.substr(at, 2) == "//") {
+      at = std::min(text.find('\n', at), text.size());
+    } else if (text.substr(at, 2) == "/*") {
+      const std::size_t end = text.find("*/", at + 2);
+      at = end == text.npos ? text.size() : end + 2;
+    } else {
+      return;
+    }
+  }
+}
+
+std::string_view take_name(std::string_view text, std::size_t& at) {
+  const std::size_t start = at;
+  while (at < text.size() && in_name(text[at])) ++at;
+  return text.substr(start, at - start);
+}
+
+void skip_number(std::string_view text, std::size_t& at) {
+  const bool is_hexadecimal = text.substr(at, 2) == "0x" || text.substr(at, 2) == "0X";
+  while (at < text.size() && (in_name(text[at]) || text[at] == '.')) {
+    const bool is_exponent = !is_hexadecimal && (text[at] == 'e' || text[at] == 'E');
+    ++at;
+    if (is_exponent && at < text.size() && (text[at] == '+' || text[at] == '-')) ++at;
+  }
+}
+
+std::uint32_t less(std::uint32_t from, std::uint32_t amount) { return from - std::min(from, amount); }
+
+struct Level {
+  std::uint32_t base = 0;
+  std::uint32_t operators = 0;
+  std::uint32_t statements = 0;
+  std::uint32_t pending_do = 0;
+};
+
+class StackScan {
+ public:
+  explicit StackScan(std::string_view text) : text_(text) {}
+
+  std::uint32_t run() {
+    std::size_t at = 0;
+    while (skip_blanks_and_comments(text_, at), at < text_.size()) {
+      const char c = text_[at];
+      if (starts_name(c)) {
+        name(take_name(text_, at));
+      } else if (is_digit(c) || (c == '.' && !after_operand_ && at + 1 < text_.size() && is_digit(text_[at + 1]))) {
+        skip_number(text_, at);
+        after(false);
+      } else {
+        ++at;
+        character(c, at);
+      }
+    }
+    return most_;
+  }
+
+ private:
+  void add(std::uint32_t& counter, std::uint32_t cost) {
+    counter += cost;
+    current_ += cost;
+    most_ = std::max(most_, current_);
+  }
+  void drop(std::uint32_t& counter) {
+    current_ = less(current_, counter);
+    counter = 0;
+  }
+  void after(bool operand, bool statement = false, bool is_else = false) {
+    after_operand_ = operand;
+    after_statement_ = statement;
+    after_else_ = is_else;
+  }
+
+  void name(std::string_view word) {
+    Level& level = levels_.back();
+    if (word == "if") {
+      if (!after_else_) add(level.statements, kStatementCost);
+    } else if (word == "for" || word == "switch" || word == "else") {
+      add(level.statements, kStatementCost);
+    } else if (word == "do") {
+      add(level.pending_do, kStatementCost);
+    } else if (word == "while") {
+      if (after_statement_ && level.pending_do != 0) {
+        level.pending_do = less(level.pending_do, kStatementCost);
+        current_ = less(current_, kStatementCost);
+      } else {
+        add(level.statements, kStatementCost);
+      }
+    }
+    after(true, false, word == "else");
+  }
+
+  void character(char c, std::size_t next) {
+    switch (c) {
+      case '(':
+      case '[':
+      case '{':
+        levels_.emplace_back();
+        add(levels_.back().base, c == '{' ? kBraceCost : kBracketCost);
+        return after(false);
+      case ')':
+      case ']':
+      case '}':
+        if (levels_.size() > 1) {
+          const Level& level = levels_.back();
+          current_ = less(current_, level.base + level.operators + level.statements + level.pending_do);
+          levels_.pop_back();
+        }
+        if (c == '}') end_statement(next);
+        return after(true, c == '}');
+      case ',':
+      case ';':
+        drop(levels_.back().operators);
+        if (c == ';') end_statement(next);
+        return after(false, c == ';');
+      default:
+        if (!is_neutral(c)) add(levels_.back().operators, 1);
+        return after(false);
+    }
+  }
+
+  // An "else" goes on with the statement that seems to end.
+  void end_statement(std::size_t next) {
+    skip_blanks_and_comments(text_, next);
+    if (take_name(text_, next) != "else") drop(levels_.back().statements);
+  }
+
+  std::string_view text_;
+  std::vector<Level> levels_{1};
+  std::uint32_t current_ = 0;
+  std::uint32_t most_ = 0;
+  bool after_operand_ = false;
+  bool after_statement_ = false;
+  bool after_else_ = false;
+};
+
+std::vector<std::string_view> names_and_braces(std::string_view text) {
+  std::vector<std::string_view> words;
+  std::size_t at = 0;
+  while (skip_blanks_and_comments(text, at), at < text.size()) {
+    if (in_name(text[at])) {
+      words.push_back(take_name(text, at));
+    } else {
+      if (text[at] == '{' || text[at] == '}') words.push_back(text.substr(at, 1));
+      ++at;
+    }
+  }
+  return words;
+}
+
+}  // namespace
+
+std::uint32_t stack_cost(std::string_view text) { return StackScan(text).run(); }
+
+std::uint32_t struct_depth(std::string_view text) {
+  if (text.find("struct") == text.npos) return 0;
+  const std::vector<std::string_view> words = names_and_braces(text);
+  std::unordered_map<std::string_view, std::uint32_t> depths;
+  std::uint32_t deepest = 0;
+  const auto defines = [&](std::size_t i) {
+    return words[i] == "struct" && i + 2 < words.size() && starts_name(words[i + 1][0]) && words[i + 2] == "{";
+  };
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    if (!defines(i)) continue;
+    std::uint32_t inner = 0;
+    // A definition holds no other one, so each word is looked at once.
+    for (std::size_t member = i + 3; member < words.size() && words[member] != "}" && !defines(member); ++member) {
+      const auto found = depths.find(words[member]);
+      if (found != depths.end()) inner = std::max(inner, found->second);
+    }
+    deepest = std::max(deepest, depths[words[i + 1]] = inner + 1);
+  }
+  return deepest;
+}
+
+}  // namespace xlat::backend::depth

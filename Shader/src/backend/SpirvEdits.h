@@ -1,0 +1,37 @@
+// What a stage's SPIR-V still needs before the GPU layer can draw with it. Each edit takes the words and gives them
+// back.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "Request.h"
+#include "backend/Module.h"
+
+namespace xlat::spirv {
+
+using Words = std::vector<std::uint32_t>;
+
+// Gives every variable that starts undefined the value zero, as authors expect it, and so that a pixel never depends on
+// what was drawn before.
+Words zero_variables(const Words& words);
+
+struct GpuBinding {
+  moduleir::Id variable = 0;
+  std::uint32_t binding = 0;
+};
+
+// Each stage has a descriptor set of its own: 0 for vertex, 1 for fragment.
+std::uint32_t descriptor_set(request::StageKind stage);
+
+// Moves each of the variables to its binding in the stage's set.
+Words move_bindings(Words words, request::StageKind stage, std::span<const GpuBinding> bindings);
+
+// A GPU has 32 locations of four components between the stages. Varyings beyond them move into components that others
+// leave free. Both stages of a program come to the same places without knowing of each other, because the vertex stage
+// lists what the fragment stage reads first. Nothing when a varying finds no place.
+std::optional<Words> pack_varyings(const Words& words, request::StageKind stage);
+
+}  // namespace xlat::spirv
