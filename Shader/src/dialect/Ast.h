@@ -61,6 +61,8 @@ template <class... F>
 struct Overloaded : F... {
   using F::operator()...;
 };
+template <class... F>
+Overloaded(F...) -> Overloaded<F...>;  // clang 14 needs it said
 
 // Array dimensions in source order; an absent one is written `[]`.
 using Dims = std::vector<std::optional<Expr>>;
@@ -177,8 +179,10 @@ struct Expr {
   std::uint32_t depth = 1;  // the height of the node: 1 without children
 
   Expr() = default;
-  // The way to make any node: computes its depth.
-  Expr(Kind kind, std::uint32_t start, std::uint32_t end);
+  // The way to make any node from its payload: computes its depth.
+  template <class Payload>
+  requires std::constructible_from<Kind, Payload&&> Expr(Payload&& payload, std::uint32_t start, std::uint32_t end)
+      : kind(std::forward<Payload>(payload)), start(start), end(end), depth(height()) {}
   Expr(Expr&&) noexcept = default;
   explicit Expr(const Expr&) = default;
   Expr& operator=(Expr&&) noexcept = default;
@@ -207,6 +211,9 @@ struct Expr {
 
   // Whether evaluating it may change state, judged by the tree alone: every call of a named function may.
   bool has_effects() const;
+
+ private:
+  std::uint32_t height() const;
 };
 
 // `list(a, b)` is a std::vector that took its elements over; braces would copy them.
