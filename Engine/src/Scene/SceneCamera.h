@@ -62,10 +62,10 @@ class SceneCamera {
   // changes whenever the window does.
   const Matrix4d& GetRasterViewProjectionMatrix(const std::array<double, 4>& window, std::uint64_t stamp) const;
   void SetViewProjectionOverride(const std::optional<Matrix4d>& m);
-  const std::optional<Matrix4d>& ViewProjectionOverride() const { return viewProjectionOverride; }
+  const std::optional<Matrix4d>& ViewProjectionOverride() const { return viewProjectionOverride_; }
 
-  void AttatchNode(std::shared_ptr<SceneNode> newNode);
-  const std::shared_ptr<SceneNode>& Node() const { return node; }
+  void AttatchNode(std::shared_ptr<SceneNode> node);
+  const std::shared_ptr<SceneNode>& Node() const { return node_; }
 
   Vector3d offset;  // moves the eye in the world: camera shake
   Projection projection;
@@ -84,10 +84,10 @@ class SceneCamera {
     Matrix4d matrix = Matrix4d::Identity();
   };
 
-  std::shared_ptr<SceneNode> node;
-  std::optional<Matrix4d> viewProjectionOverride;
-  mutable Cache cache;
-  mutable Raster raster;
+  std::shared_ptr<SceneNode> node_;
+  std::optional<Matrix4d> viewProjectionOverride_;
+  mutable Cache cache_;
+  mutable Raster raster_;
 };
 
 // Places a perspective camera so that the canvas of the orthographic one fills its view. The caller refreshes it.

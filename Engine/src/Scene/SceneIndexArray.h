@@ -28,16 +28,16 @@ class SceneIndexArray {
 
   std::size_t DrawIndexCount() const;
 
-  std::span<const std::uint32_t> Data() const { return {data.get(), capacity}; }
-  std::size_t Size() const { return size; }          // words in use; never falls
-  std::size_t Capacity() const { return capacity; }  // words
-  std::size_t ByteSize() const { return byteSize; }  // bytes in use; never falls
-  std::uint64_t Revision() const { return revision; }
-  SceneIndexWidth Width() const { return width; }
+  std::span<const std::uint32_t> Data() const { return {data_.get(), capacity_}; }
+  std::size_t Size() const { return size_; }          // words in use; never falls
+  std::size_t Capacity() const { return capacity_; }  // words
+  std::size_t ByteSize() const { return byteSize_; }  // bytes in use; never falls
+  std::uint64_t Revision() const { return revision_; }
+  SceneIndexWidth Width() const { return width_; }
 
   // For writers that fill the storage in place: write into Storage(), then say how many indices were written and are
   // to be drawn. changed tells whether indices that were in use before have new values.
-  std::span<std::uint32_t> Storage() { return {data.get(), capacity}; }
+  std::span<std::uint32_t> Storage() { return {data_.get(), capacity_}; }
   void SetUsed(std::size_t indices, bool changed);
 
   std::int64_t wordLimit = -1;   // caps the words drawn when indexCount is not set; -1 for none
@@ -46,12 +46,12 @@ class SceneIndexArray {
  private:
   void Allocate(std::size_t words);
 
-  std::unique_ptr<std::uint32_t[]> data;
-  std::size_t size = 0;
-  std::size_t capacity = 0;
-  std::size_t byteSize = 0;
-  std::uint64_t revision = NewRevision();
-  SceneIndexWidth width = SceneIndexWidth::Bits16;
+  std::unique_ptr<std::uint32_t[]> data_;
+  std::size_t size_ = 0;
+  std::size_t capacity_ = 0;
+  std::size_t byteSize_ = 0;
+  std::uint64_t revision_ = NewRevision();
+  SceneIndexWidth width_ = SceneIndexWidth::Bits16;
 };
 
 }  // namespace zadaradud

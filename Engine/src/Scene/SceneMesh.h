@@ -63,7 +63,7 @@ class SceneMesh {
   std::shared_ptr<std::atomic<std::uint64_t>> sharedRevision;  // of all meshes that share the submeshes, when they do
 
  private:
-  std::atomic<std::uint64_t> revision{0};
+  std::atomic<std::uint64_t> revision_{0};
 };
 
 }  // namespace zadaradud

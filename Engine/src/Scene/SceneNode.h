@@ -16,6 +16,9 @@ class SceneMesh;
 // Whether a drawn thing takes part in the planar reflection, and as what.
 enum class ReflectionClass : std::uint8_t { None = 0, Image = 1, Model = 2, Particle = 3, Text = 4 };
 
+// Marks a material without a shadow caster in SceneNode::shadowSlots.
+inline constexpr std::uint32_t kNoShadowCasterSlot = 0xFFFFFFFF;
+
 // One node of the scene tree: every layer, camera, light, sound and effect pass is one. It places itself relative to
 // its parent and keeps its place in the world lazily: a change marks the subtree, and the matrix is worked out when
 // somebody asks for it.
@@ -34,41 +37,43 @@ class SceneNode {
   // Translation * Rz * Ry * Rx * scale, with the angles in radians.
   static Matrix4d LocalTransOf(const Vector3f& translate, const Vector3f& scale, const Vector3f& rotation);
 
-  const Vector3f& Translate() const { return translate; }
-  const Vector3f& Scale() const { return scale; }
-  const Vector3f& Rotation() const { return rotation; }  // about X, Y and Z, in radians
+  const Vector3f& Translate() const { return translate_; }
+  const Vector3f& Scale() const { return scale_; }
+  const Vector3f& Rotation() const { return rotation_; }  // about X, Y and Z, in radians
 
   // All of them leave the node clean when the new value is next to equal to the old one.
-  void SetTranslate(const Vector3f& value);
-  void SetScale(const Vector3f& value);
-  void SetRotation(const Vector3f& value);
+  void SetTranslate(const Vector3f& translate);
+  void SetScale(const Vector3f& scale);
+  void SetRotation(const Vector3f& rotation);
   void SetTransformFromMatrix(const Matrix4d& m);
 
   // Takes its place in the world without the parent's.
-  void SetAbsolute(bool value);
-  bool Absolute() const { return absolute; }
+  void SetAbsolute(bool absolute);
+  bool Absolute() const { return absolute_; }
   // Comes before the node's own transform: the puppet bone that the node hangs on.
   void SetLocalPreTransform(const std::optional<Matrix4d>& m);
-  const std::optional<Matrix4d>& LocalPreTransform() const { return localPreTransform; }
+  const std::optional<Matrix4d>& LocalPreTransform() const { return localPreTransform_; }
   // Replaces the node's own transform in the frame that its children are placed in.
   void SetChildFrame(const std::optional<Matrix4d>& m);
-  const std::optional<Matrix4d>& ChildFrame() const { return childFrame; }
+  const std::optional<Matrix4d>& ChildFrame() const { return childFrame_; }
 
   Matrix4d GetLocalTrans() const;
-  // Brings the matrices of the node, and first of its ancestors, up to date.
-  void UpdateTrans() const;
-  const Matrix4d& WorldTrans() const;  // up to date
-  const Matrix4d& ChildBase() const;   // the frame that the children are placed in, up to date
+  // Brings the matrices of the node, and first of its ancestors, up to date. The getters below do so by themselves.
+  void UpdateTrans() const {
+    if (dirty_) UpdateFromRoot();
+  }
+  const Matrix4d& WorldTrans() const;
+  const Matrix4d& ChildBase() const;  // the frame that the children are placed in
   // What the node is drawn with: renderOverride, or the place in the world moved by drawOffset.
   Matrix4d RenderTrans() const;
 
+  // Marks the node and everything below it; costs nothing when it is marked already.
   void MarkTransDirty();
-  void InvalidateSubtree();
-  bool TransDirty() const { return dirty; }
+  bool TransDirty() const { return dirty_; }
 
-  SceneNode* Parent() const { return parent; }
-  const std::vector<std::shared_ptr<SceneNode>>& Children() const { return children; }  // in drawing order
-  void AppendChild(std::shared_ptr<SceneNode> child);
+  SceneNode* Parent() const { return parent_; }
+  const std::vector<std::shared_ptr<SceneNode>>& Children() const { return children_; }  // in drawing order
+  void AppendChild(std::shared_ptr<SceneNode> child);                                    // null is ignored
   // Puts the child before the one at index, or last.
   void InsertChild(std::size_t index, std::shared_ptr<SceneNode> child);
   // Takes the child out of this node and gives it back; null for a node that is no child of it.
@@ -82,20 +87,14 @@ class SceneNode {
   }
 
  private:
-  void StoreTranslate(const Vector3f& value);
+  void UpdateFromRoot() const;
   void Recompute() const;
+  void LocalChanged();
 
   // What a frame reads of every moved node lies together.
-  mutable bool dirty = true;
-  mutable bool localDirty = true;
-  bool absolute = false;
-  SceneNode* parent = nullptr;
-  Vector3f translate;
-  Vector3f scale{1, 1, 1};
-  Vector3f rotation;
-  mutable Matrix4d local = Matrix4d::Identity();
-  mutable Matrix4d worldTrans = Matrix4d::Identity();
-  std::vector<std::shared_ptr<SceneNode>> children;
+  mutable bool dirty_ = true;
+  mutable bool localDirty_ = true;
+  bool absolute_ = false;
 
  public:
   struct DrawFlags {
@@ -105,6 +104,16 @@ class SceneNode {
     std::uint8_t passthrough : 1 = 0;      // counts towards how deep layers may be nested
   } drawFlags;
 
+ private:
+  SceneNode* parent_ = nullptr;
+  std::vector<std::shared_ptr<SceneNode>> children_;
+  Vector3f translate_;
+  Vector3f scale_{1, 1, 1};
+  Vector3f rotation_;
+  mutable Matrix4d local_ = Matrix4d::Identity();
+  mutable Matrix4d worldTrans_ = Matrix4d::Identity();
+
+ public:
   bool visible = true;             // with its subtree; VisibleInTree asks the ancestors too
   bool suppressOwnDraw = false;    // not drawn itself; its chain of effects starts from a cleared input
   bool compositeOnly = false;      // drawn into layer composites, never into the scene's output
@@ -141,13 +150,10 @@ class SceneNode {
   bool spriteFrameKnown = false;
 
  private:
-  std::optional<Matrix4d> localPreTransform;
-  std::optional<Matrix4d> childFrame;
-  mutable Matrix4d childBase;  // only with a childFrame; worldTrans otherwise
+  std::optional<Matrix4d> localPreTransform_;
+  std::optional<Matrix4d> childFrame_;
+  mutable Matrix4d childBase_;  // with a childFrame_ only; worldTrans_ stands in otherwise
 };
-
-// Marks a submesh without a shadow caster in SceneNode::shadowSlots.
-inline constexpr std::uint32_t kNoShadowCasterSlot = 0xFFFFFFFF;
 
 // Whether a new translation, scale or rotation is worth writing: repeated updates with the same value are not.
 bool Differs(const Vector3f& a, const Vector3f& b);

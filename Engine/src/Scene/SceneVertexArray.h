@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -56,35 +57,34 @@ class SceneVertexArray {
 
   // Where each attribute lies, aliases included. Builds a map: look offsets up once per mesh, not per vertex.
   AttributeOffsets GetAttrOffsetMap() const;
-  void AddAlias(std::string alias, std::string name) { aliases.emplace_back(std::move(alias), std::move(name)); }
+  void AddAlias(std::string alias, std::string name) { aliases_.emplace_back(std::move(alias), std::move(name)); }
 
   // Named switches for those who draw the array; false until set.
   bool GetOption(std::string_view name) const;
   void SetOption(std::string_view name, bool value);
 
-  const std::vector<SceneVertexAttribute>& Attributes() const { return attributes; }
-  std::size_t Stride() const { return stride; }      // floats per vertex
-  std::size_t Capacity() const { return capacity; }  // floats
-  std::size_t Size() const { return size; }          // floats written so far; never falls
-  std::size_t VertexCount() const { return stride == 0 ? 0 : size / stride; }
-  std::span<const float> Data() const { return {data.get(), capacity}; }
+  const std::vector<SceneVertexAttribute>& Attributes() const { return attributes_; }
+  std::size_t Stride() const { return stride_; }      // floats per vertex
+  std::size_t Capacity() const { return capacity_; }  // floats
+  std::size_t Size() const { return size_; }          // floats written so far; never falls
+  std::size_t VertexCount() const { return stride_ == 0 ? 0 : size_ / stride_; }
+  std::span<const float> Data() const { return {data_.get(), capacity_}; }
 
   // For writers that fill the storage in place: write into Storage(), then say how many floats are in use now.
   // Less than before leaves Size() alone and only limits what the renderer uploads, until the next write.
-  std::span<float> Storage() { return {data.get(), capacity}; }
+  std::span<float> Storage() { return {data_.get(), capacity_}; }
   void SetUsed(std::size_t floats);
-  std::size_t UploadSize() const { return uploadLimited ? uploadLimit : size; }
+  std::size_t UploadSize() const { return uploadLimit_.value_or(size_); }
 
  private:
-  std::vector<SceneVertexAttribute> attributes;
-  std::size_t stride = 0;
-  std::size_t capacity = 0;
-  std::size_t size = 0;
-  std::size_t uploadLimit = 0;
-  bool uploadLimited = false;
-  std::unique_ptr<float[]> data;
-  std::map<std::string, bool, std::less<>> options;
-  std::vector<std::pair<std::string, std::string>> aliases;
+  std::vector<SceneVertexAttribute> attributes_;
+  std::size_t stride_ = 0;
+  std::size_t capacity_ = 0;
+  std::size_t size_ = 0;
+  std::optional<std::size_t> uploadLimit_;
+  std::unique_ptr<float[]> data_;
+  std::map<std::string, bool, std::less<>> options_;
+  std::vector<std::pair<std::string, std::string>> aliases_;
 };
 
 }  // namespace zadaradud

@@ -1,0 +1,238 @@
+#include "Scene/SceneNode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace zadaradud {
+namespace {
+
+struct Turn {
+  double sin = 0;
+  double cos = 1;
+
+  // Most nodes are not turned at all.
+  explicit Turn(float angle) {
+    if (angle == 0) return;
+    sin = std::sin(static_cast<double>(angle));
+    cos = std::cos(static_cast<double>(angle));
+  }
+};
+
+// frame * local for a local matrix whose last row is 0, 0, 0, 1, which saves a quarter of the work.
+Matrix4d Place(const Matrix4d& frame, const Matrix4d& local) {
+  Matrix4d m;
+  for (int c = 0; c < 4; ++c) {
+    const double x = local(0, c), y = local(1, c), z = local(2, c);
+    for (int r = 0; r < 4; ++r) m(r, c) = frame(r, 0) * x + frame(r, 1) * y + frame(r, 2) * z;
+  }
+  for (int r = 0; r < 4; ++r) m(r, 3) += frame(r, 3);
+  return m;
+}
+
+}  // namespace
+
+bool Differs(const Vector3f& a, const Vector3f& b) {
+  return linalg::SquaredNorm(a - b) > 1e-12f * std::min(linalg::SquaredNorm(a), linalg::SquaredNorm(b));
+}
+
+SceneNode::SceneNode(std::string nodeName, const Vector3f& translate, const Vector3f& scale, const Vector3f& rotation)
+    : translate_(translate), scale_(scale), rotation_(rotation), name(std::move(nodeName)) {}
+
+SceneNode::~SceneNode() {
+  // A tree may be deeper than the stack, so nodes that nobody else holds are emptied before they go.
+  std::vector<std::shared_ptr<SceneNode>> released;
+  const auto release = [&released](SceneNode& node) {
+    for (std::shared_ptr<SceneNode>& child : node.children_) {
+      if (child->parent_ == &node) child->parent_ = nullptr;
+      if (child.use_count() == 1 && !child->children_.empty()) released.push_back(std::move(child));
+    }
+    node.children_.clear();
+  };
+  release(*this);
+  while (!released.empty()) {
+    const std::shared_ptr<SceneNode> node = std::move(released.back());
+    released.pop_back();
+    release(*node);
+  }
+}
+
+Matrix4d SceneNode::LocalTransOf(const Vector3f& translate, const Vector3f& scale, const Vector3f& rotation) {
+  const Turn x(rotation[0]), y(rotation[1]), z(rotation[2]);
+  const double sx = scale[0], sy = scale[1], sz = scale[2];
+  return {y.cos * z.cos * sx,
+          y.cos * z.sin * sx,
+          -y.sin * sx,
+          0,
+          (y.sin * z.cos * x.sin - z.sin * x.cos) * sy,
+          (y.sin * z.sin * x.sin + z.cos * x.cos) * sy,
+          y.cos * x.sin * sy,
+          0,
+          (y.sin * z.cos * x.cos + x.sin * z.sin) * sz,
+          (y.sin * z.sin * x.cos - z.cos * x.sin) * sz,
+          y.cos * x.cos * sz,
+          0,
+          translate[0],
+          translate[1],
+          translate[2],
+          1};
+}
+
+void SceneNode::SetTranslate(const Vector3f& translate) {
+  if (!Differs(translate, translate_)) return;
+  translate_ = translate;
+  if (drawFlags.positionWatched && !drawFlags.positionChanged) {
+    SceneNode* root = this;
+    while (root->parent_) root = root->parent_;
+    drawFlags.positionChanged = root->drawFlags.positionChanged = 1;
+  }
+  LocalChanged();
+}
+
+void SceneNode::SetScale(const Vector3f& scale) {
+  if (!Differs(scale, scale_)) return;
+  scale_ = scale;
+  LocalChanged();
+}
+
+void SceneNode::SetRotation(const Vector3f& rotation) {
+  if (!Differs(rotation, rotation_)) return;
+  rotation_ = rotation;
+  LocalChanged();
+}
+
+void SceneNode::SetTransformFromMatrix(const Matrix4d& m) {
+  double sx = linalg::Norm(linalg::Linear(m).Column(0));
+  const double sy = linalg::Norm(linalg::Linear(m).Column(1));
+  const double sz = linalg::Norm(linalg::Linear(m).Column(2));
+  if (linalg::Determinant(linalg::Linear(m)) < 0) sx = -sx;
+  const auto element = [&m](int row, int col, double scale, double fallback) {
+    return std::abs(scale) > 1e-12 ? m(row, col) / scale : fallback;
+  };
+
+  const double r20 = element(2, 0, sx, 0);
+  Vector3d rotation{0, std::asin(std::clamp(-r20, -1.0, 1.0)), 0};
+  if (std::abs(r20) >= 0.999999999) {
+    rotation[0] = std::atan2(-element(1, 2, sz, 0), element(1, 1, sy, 1));
+  } else {
+    rotation[0] = std::atan2(element(2, 1, sy, 0), element(2, 2, sz, 1));
+    rotation[2] = std::atan2(element(1, 0, sx, 0), element(0, 0, sx, 1));
+  }
+
+  SetTranslate(Vector3d{m(0, 3), m(1, 3), m(2, 3)}.Cast<float>());
+  SetScale(Vector3d{sx, sy, sz}.Cast<float>());
+  SetRotation(rotation.Cast<float>());
+}
+
+void SceneNode::SetAbsolute(bool absolute) {
+  if (absolute == absolute_) return;
+  absolute_ = absolute;
+  MarkTransDirty();
+}
+
+void SceneNode::SetLocalPreTransform(const std::optional<Matrix4d>& m) {
+  localPreTransform_ = m;
+  LocalChanged();
+}
+
+void SceneNode::SetChildFrame(const std::optional<Matrix4d>& m) {
+  childFrame_ = m;
+  MarkTransDirty();
+}
+
+Matrix4d SceneNode::GetLocalTrans() const {
+  const Matrix4d local = LocalTransOf(translate_, scale_, rotation_);
+  return localPreTransform_ ? *localPreTransform_ * local : local;
+}
+
+const Matrix4d& SceneNode::WorldTrans() const {
+  UpdateTrans();
+  return worldTrans_;
+}
+
+const Matrix4d& SceneNode::ChildBase() const {
+  UpdateTrans();
+  return childFrame_ ? childBase_ : worldTrans_;
+}
+
+Matrix4d SceneNode::RenderTrans() const {
+  if (renderOverride) return *renderOverride;
+  Matrix4d m = WorldTrans();
+  if (std::ranges::any_of(drawOffset.data, [](float v) { return std::abs(v) > 1e-5f; }))
+    for (int i = 0; i < 3; ++i) m(i, 3) += drawOffset[i];
+  return m;
+}
+
+void SceneNode::UpdateFromRoot() const {
+  if (!parent_ || !parent_->dirty_) return Recompute();
+  static thread_local std::vector<const SceneNode*> path;  // kept, so that frames allocate nothing
+  for (const SceneNode* node = this; node && node->dirty_; node = node->parent_) path.push_back(node);
+  for (; !path.empty(); path.pop_back()) path.back()->Recompute();
+}
+
+void SceneNode::Recompute() const {
+  if (localDirty_) {
+    local_ = GetLocalTrans();
+    localDirty_ = false;
+  }
+  const Matrix4d* frame = parent_ ? (parent_->childFrame_ ? &parent_->childBase_ : &parent_->worldTrans_) : nullptr;
+  if (!frame || absolute_)
+    worldTrans_ = local_;
+  else
+    worldTrans_ = localPreTransform_ ? *frame * local_ : Place(*frame, local_);
+  if (childFrame_) childBase_ = frame ? *frame * *childFrame_ : *childFrame_;
+  dirty_ = false;
+}
+
+void SceneNode::LocalChanged() {
+  localDirty_ = true;
+  MarkTransDirty();
+}
+
+void SceneNode::MarkTransDirty() {
+  // What lies below a marked node is marked as well, so the walk ends at the first one.
+  if (dirty_) return;
+  dirty_ = true;
+  if (children_.empty()) return;
+  static thread_local std::vector<SceneNode*> pending;
+  pending.push_back(this);
+  while (!pending.empty()) {
+    SceneNode* const node = pending.back();
+    pending.pop_back();
+    for (const std::shared_ptr<SceneNode>& child : node->children_) {
+      if (child->dirty_) continue;
+      child->dirty_ = true;
+      if (!child->children_.empty()) pending.push_back(child.get());
+    }
+  }
+}
+
+void SceneNode::AppendChild(std::shared_ptr<SceneNode> child) { InsertChild(children_.size(), std::move(child)); }
+
+void SceneNode::InsertChild(std::size_t index, std::shared_ptr<SceneNode> child) {
+  if (!child) return;
+  child->parent_ = this;
+  child->MarkTransDirty();
+  children_.insert(children_.begin() + static_cast<std::ptrdiff_t>(std::min(index, children_.size())),
+                   std::move(child));
+}
+
+std::shared_ptr<SceneNode> SceneNode::RemoveChild(const SceneNode* child) {
+  const auto it = std::ranges::find(children_, child, &std::shared_ptr<SceneNode>::get);
+  if (it == children_.end()) return nullptr;
+  std::shared_ptr<SceneNode> removed = std::move(*it);
+  children_.erase(it);
+  if (removed->parent_ == this) {
+    removed->parent_ = nullptr;
+    removed->MarkTransDirty();
+  }
+  return removed;
+}
+
+bool SceneNode::VisibleInTree() const {
+  for (const SceneNode* node = this; node; node = node->parent_)
+    if (!node->visible) return false;
+  return true;
+}
+
+}  // namespace zadaradud
