@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Json.h"
 #include "Text.h"
 
 namespace xlat::diagnostic {
@@ -143,6 +144,21 @@ std::string Diagnostic::render(std::optional<std::string_view> shader_name,
     text += '\n';
   }
   return text + notes(*this, shader_name);
+}
+
+std::string Diagnostic::to_json() const {
+  return json::object({
+      {"stage", stage ? json::string(request::stage_name(*stage)) : json::null()},
+      {"pass", pass ? json::string(pass_name(*pass)) : json::null()},
+      {"span", span ? json::object({{"start", std::to_string(span->start)}, {"end", std::to_string(span->end)}})
+                    : json::null()},
+      {"message", json::string(message)},
+      {"generated_source_path", generated_source_path ? json::string(*generated_source_path) : json::null()},
+  });
+}
+
+std::string diagnostics_json(const Diagnostics& diagnostics) {
+  return json::array(diagnostics, [](const Diagnostic& diagnostic) { return diagnostic.to_json(); });
 }
 
 LineIndex::LineIndex(std::string_view text) : text_(text), starts_{0} {

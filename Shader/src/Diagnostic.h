@@ -60,10 +60,15 @@ struct Diagnostic {
   // Several lines for a person. With `source`, the text that the span points into, they show the place.
   std::string render(std::optional<std::string_view> shader_name, std::optional<std::string_view> source) const;
 
+  std::string to_json() const;
+
   bool operator==(const Diagnostic&) const = default;
 };
 
 using Diagnostics = std::vector<Diagnostic>;
+
+// The document that goes with every program.
+std::string diagnostics_json(const Diagnostics& diagnostics);
 
 // Finds lines and columns in a text that must outlive it.
 class LineIndex {

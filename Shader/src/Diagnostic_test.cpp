@@ -55,5 +55,14 @@ TEST(Diagnostic, ASpanThatDoesNotFitTheTextShowsNoExcerpt) {
   }
 }
 
+TEST(Diagnostic, Document) {
+  EXPECT_EQ(diagnostics_json({}), "[]");
+  const Diagnostic placed{.stage = StageKind::Vertex, .pass = Pass::Legalize, .span = Span{1, 2}, .message = "a \"b\""};
+  EXPECT_EQ(diagnostics_json({placed, Diagnostic{.message = "m"}.in_generated_source(StageKind::Fragment)}),
+            R"([{"stage":"Vertex","pass":"Legalize","span":{"start":1,"end":2},"message":"a \"b\"",)"
+            R"("generated_source_path":null},{"stage":"Fragment","pass":null,"span":null,"message":"m",)"
+            R"("generated_source_path":"generated/fragment.glsl"}])");
+}
+
 }  // namespace
 }  // namespace xlat::diagnostic

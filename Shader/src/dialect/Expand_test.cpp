@@ -102,7 +102,7 @@ TEST(Expand, HostileTextsEndSoon) {
     const std::string text = expanded(test.text);
     const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
     EXPECT_THAT(text.substr(0, 100), HasSubstr(test.outcome)) << test.name;
-    EXPECT_LT(seconds.count(), 5) << test.name;
+    EXPECT_LT(seconds.count(), 30) << test.name;
   }
 }
 

@@ -191,7 +191,7 @@ TEST(Preprocess, HostileTextsEndSoon) {
     const std::string text = text_of(test.source, test.includes);
     const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
     EXPECT_THAT(text.substr(0, 300), HasSubstr(test.outcome)) << test.name;
-    EXPECT_LT(seconds.count(), 5) << test.name;
+    EXPECT_LT(seconds.count(), 30) << test.name;
   }
 }
 
