@@ -98,6 +98,7 @@ void Module::read_globals(std::span<const language::Declared> declared) {
   };
   std::ranges::stable_sort(globals_, {}, place_of);
   for (Global& global : globals_) {
+    places_.emplace(global.id, places_.size());
     const std::size_t place = place_of(global);
     if (place < declared.size() && !declared[place].has_binding) global.binding.reset();
   }
@@ -109,6 +110,7 @@ void Module::read_functions() {
   for (std::size_t i = 0; i < all.size(); ++i) {
     switch (all[i].op) {
       case spv::Op::OpFunction:
+        places_.emplace(all[i].result, functions_.size());
         functions_.push_back({.id = all[i].result});
         break;
       case spv::Op::OpFunctionParameter:
@@ -140,13 +142,12 @@ const Instruction& Module::definition(Id id) const {
 }
 
 const Function* Module::function(Id id) const {
-  const auto found = std::ranges::find(functions_, id, &Function::id);
-  return found == functions_.end() ? nullptr : &*found;
+  return definition(id).op == spv::Op::OpFunction ? &functions_[places_.at(id)] : nullptr;
 }
 
 const Global* Module::global(Id id) const {
-  const auto found = std::ranges::find(globals_, id, &Global::id);
-  return found == globals_.end() ? nullptr : &*found;
+  const auto place = places_.find(id);
+  return place != places_.end() && definition(id).op == spv::Op::OpVariable ? &globals_[place->second] : nullptr;
 }
 
 std::string_view Module::name(Id id) const { return find_name(id, kWhole); }

@@ -7,6 +7,7 @@
 #include <span>
 #include <spirv/unified1/spirv.hpp11>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -113,6 +114,7 @@ class Module {
   std::vector<Decoration> decorations_;     // sorted by id, member and decoration
   std::vector<Global> globals_;
   std::vector<Function> functions_;
+  std::unordered_map<Id, std::size_t> places_;  // in `globals_` or `functions_`
   std::vector<EntryPoint> entry_points_;
 };
 

@@ -81,6 +81,12 @@ Id base_of(const Module& module, Id pointer) {
   }
 }
 
+bool is_atomic(spv::Op op) {
+  return (op >= spv::Op::OpAtomicLoad && op <= spv::Op::OpAtomicXor) || op == spv::Op::OpAtomicFlagTestAndSet ||
+         op == spv::Op::OpAtomicFlagClear || op == spv::Op::OpAtomicFAddEXT || op == spv::Op::OpAtomicFMinEXT ||
+         op == spv::Op::OpAtomicFMaxEXT;
+}
+
 std::vector<bool> used_globals(const Module& module, Id function) {
   std::vector<bool> used(module.bound());
   std::vector<Id> waiting{function};

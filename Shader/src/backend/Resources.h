@@ -39,6 +39,8 @@ Id element_type(const Module& module, Id type);
 // The variable or parameter that a pointer leads into, through any accesses.
 Id base_of(const Module& module, Id pointer);
 
+bool is_atomic(spv::Op op);
+
 // By id: whether the code that starts at this function can touch the global.
 std::vector<bool> used_globals(const Module& module, Id function);
 
