@@ -1,0 +1,70 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+namespace zadaradud {
+
+// How the scene's picture fills a surface of another shape.
+enum class ZadaradudScalingMode : std::uint8_t {
+  None = 0,     // the picture keeps its size in points
+  Stretch = 1,  // each axis on its own
+  Fit = 2,      // all of the picture shows
+  Fill = 3,     // nothing of the surface is left free
+  FitOverBackdrop = 4,
+};
+
+std::optional<ZadaradudScalingMode> ZadaradudScalingModeFromValue(std::int64_t value);
+
+// In pixels, y grows downward.
+struct PixelRect {
+  std::int32_t x = 0, y = 0, width = 0, height = 0;
+  bool operator==(const PixelRect&) const = default;
+};
+
+struct ZadaradudScalingLayout {
+  double sourceWidth = 1, sourceHeight = 1;  // the picture, in its pixels
+  double outputWidth = 1, outputHeight = 1;  // the surface, in points
+  double scaleX = 1, scaleY = 1;             // points per pixel of the picture
+
+  // On the surface, in its pixels. A picture too large to count in them ends at the largest number.
+  PixelRect picture;
+  PixelRect output;  // all of the surface
+
+  // Of FitOverBackdrop only: where the blurred picture goes, and whether anything of it can be seen.
+  PixelRect cover;
+  bool surroundVisible = false;
+};
+
+// Places a picture (source, in pixels) on a surface (output, in points of `scale` pixels each). `factor` enlarges it,
+// and the framing chooses from 0 to 1 what free space lies left of and above it, or what is cut off there. A scale,
+// factor or framing that makes no sense is taken as 1, 1 and 0.5.
+ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, std::uint32_t sourceWidth,
+                                                     std::uint32_t sourceHeight, std::uint32_t outputWidth,
+                                                     std::uint32_t outputHeight, double scale, double factor,
+                                                     double framingX, double framingY);
+
+// Where the surface and the picture lie in the scene, from their lower left corners.
+struct ZadaradudCursorMapping {
+  double surfaceX = 0, surfaceY = 0, surfaceWidth = 0, surfaceHeight = 0;
+  double pictureX = 0, pictureY = 0, pictureWidth = 0, pictureHeight = 0;
+  bool valid = false;
+};
+
+// For a camera that looks at (centreX, centreY) and sees this much of the scene.
+ZadaradudCursorMapping ComputeZadaradudCursorMapping(const ZadaradudScalingLayout& layout, double centreX,
+                                                     double centreY, double viewWidth, double viewHeight);
+
+// What `inner` leaves free of `outer`.
+struct SurroundBands {
+  std::array<PixelRect, 4> rects;  // of top, bottom, left and right, those that exist
+  std::int32_t count = 0;
+
+  std::span<const PixelRect> all() const { return {rects.data(), static_cast<std::size_t>(count)}; }
+};
+
+SurroundBands ComputeSurroundBands(const PixelRect& outer, const PixelRect& inner);
+
+}  // namespace zadaradud
