@@ -77,10 +77,10 @@ TypeRef TypeRef::of_word(std::string_view word) {
   return type;
 }
 
-Expr::Expr(Kind payload, std::uint32_t start, std::uint32_t end) : kind(std::move(payload)), start(start), end(end) {
+std::uint32_t Expr::height() const {
   std::uint32_t tallest = 0;
   for_each_child(*this, [&](const Expr& child) { tallest = std::max(tallest, child.depth); });
-  depth = tallest == std::numeric_limits<std::uint32_t>::max() ? tallest : tallest + 1;
+  return tallest == std::numeric_limits<std::uint32_t>::max() ? tallest : tallest + 1;
 }
 
 Expr Expr::call(std::string_view function, std::vector<Expr> args, std::uint32_t start, std::uint32_t end) {

@@ -34,54 +34,77 @@ bool names_number_type(std::string_view word) {
   return type && (type->is(ty::Ty::Tag::Scalar) || type->is(ty::Ty::Tag::Vector));
 }
 
+// The result of a reader, built where its caller wants it: expressions are large to move.
+template <class Payload>
+std::optional<Expr> node(Payload payload, std::uint32_t start, std::uint32_t end) {
+  return std::optional<Expr>(std::in_place, std::move(payload), start, end);
+}
+
 }  // namespace
 
+// Most expressions pass all of these readers without meeting an operator. Each reader has one result, which is built in
+// place for its caller; what an operator adds is read by a function of its own.
+
 std::optional<Expr> Parser::expr() {
-  auto first = guarded(&Parser::assign_inner);
-  if (!first || !peek().is(TokenKind::Comma)) return first;
-  auto elements = list(*std::move(first));
+  auto result = guarded(&Parser::assign_inner);
+  if (result && peek().is(TokenKind::Comma)) result = comma(*std::move(result));
+  return result;
+}
+
+std::optional<Expr> Parser::comma(Expr first) {
+  auto elements = list(std::move(first));
   while (accept(TokenKind::Comma)) {
     auto next = guarded(&Parser::assign_inner);
     if (!next) return std::nullopt;
     elements.push_back(*std::move(next));
   }
   const Span span{elements.front().start, elements.back().end};
-  return Expr(ExprKind::Comma{std::move(elements)}, span.start, span.end);
+  return node(ExprKind::Comma{std::move(elements)}, span.start, span.end);
 }
 
 std::optional<Expr> Parser::assign_inner() {
-  auto target = ternary();
-  const Token& op = peek();
-  if (!target || !op.is(TokenKind::Op) || op.op().precedence() != Precedence::Assignment) return target;
-  ++pos_;
+  auto result = ternary();
+  const bool is_assignment = peek().is(TokenKind::Op) && peek().op().precedence() == Precedence::Assignment;
+  if (result && is_assignment) result = assign(*std::move(result));
+  return result;
+}
+
+std::optional<Expr> Parser::assign(Expr target) {
+  const Operator op = tokens_[pos_++].op();
   auto value = guarded(&Parser::assign_inner);
   if (!value) return std::nullopt;
-  const Span span{target->start, std::max(target->end, value->end)};
-  return Expr(ExprKind::Assign{*std::move(target), op.op(), *std::move(value)}, span.start, span.end);
+  const Span span{target.start, std::max(target.end, value->end)};
+  return node(ExprKind::Assign{std::move(target), op, *std::move(value)}, span.start, span.end);
 }
 
 std::optional<Expr> Parser::ternary() {
-  auto cond = binary(Precedence::Conditional);
-  if (!cond || !accept(Operator::Question)) return cond;
+  auto result = binary(Precedence::Conditional);
+  if (result && accept(Operator::Question)) result = conditional(*std::move(result));
+  return result;
+}
+
+std::optional<Expr> Parser::conditional(Expr cond) {
   auto then = guarded(&Parser::assign_inner);
   if (!then || !accept(Operator::Colon)) return std::nullopt;
   auto otherwise = guarded(&Parser::assign_inner);
   if (!otherwise) return std::nullopt;
-  const Span span{cond->start, std::max(cond->end, otherwise->end)};
-  return Expr(ExprKind::Ternary{*std::move(cond), *std::move(then), *std::move(otherwise)}, span.start, span.end);
+  const Span span{cond.start, std::max(cond.end, otherwise->end)};
+  return node(ExprKind::Ternary{std::move(cond), *std::move(then), *std::move(otherwise)}, span.start, span.end);
 }
 
 // Takes the operators that bind tighter than `looser`.
 std::optional<Expr> Parser::binary(Precedence looser) {
-  auto lhs = guarded(&Parser::unary_inner);
+  auto lhs = unary();
   while (lhs && peek().is(TokenKind::Op)) {
     const Operator op = peek().op();
     if (op.precedence() <= looser || op.precedence() > Precedence::Multiplicative) break;
     ++pos_;
     auto rhs = binary(op.precedence());
-    if (!rhs) return std::nullopt;
-    lhs = Expr::binary(op, *std::move(lhs), *std::move(rhs));
-    if (lhs->depth > kMaxDepth) return std::nullopt;
+    if (rhs && std::max(lhs->depth, rhs->depth) < kMaxDepth) {
+      lhs = Expr::binary(op, *std::move(lhs), *std::move(rhs));
+    } else {
+      lhs.reset();
+    }
   }
   return lhs;
 }
@@ -90,35 +113,7 @@ std::optional<Expr> Parser::unary() { return guarded(&Parser::unary_inner); }
 
 std::optional<Expr> Parser::unary_inner() {
   if (peek().is(Operator::LParen) && peek(2).is(Operator::RParen) && names_number_type(peek(1).text)) return cast();
-  if (is_prefix(peek())) {
-    const Token& op = tokens_[pos_++];
-    auto operand = unary();
-    if (!operand) return std::nullopt;
-    const std::uint32_t end = std::max(op.end, operand->end);
-    return Expr(ExprKind::Unary{op.op(), *std::move(operand)}, op.start, end);
-  }
-  auto operand = primary();
-  while (operand && peek().is(TokenKind::Op)) {
-    switch (peek().op()) {
-      case Operator::Dot:
-        operand = member(*std::move(operand));
-        break;
-      case Operator::LBracket:
-        operand = index(*std::move(operand));
-        break;
-      case Operator::Increment:
-      case Operator::Decrement: {
-        const Token& op = tokens_[pos_++];
-        const std::uint32_t start = operand->start;
-        operand = Expr(ExprKind::Postfix{*std::move(operand), op.op()}, start, op.end);
-        break;
-      }
-      default:
-        return operand;
-    }
-    if (operand && operand->depth > kMaxDepth) return std::nullopt;
-  }
-  return operand;
+  return is_prefix(peek()) ? prefix() : postfix();
 }
 
 // `(float)x`
@@ -129,7 +124,35 @@ std::optional<Expr> Parser::cast() {
   auto operand = unary();
   if (!operand) return std::nullopt;
   const std::uint32_t end = operand->end;
-  return Expr(ExprKind::Call{{Callee::Cast{std::move(type)}}, list(*std::move(operand))}, start, end);
+  return node(ExprKind::Call{{Callee::Cast{std::move(type)}}, list(*std::move(operand))}, start, end);
+}
+
+std::optional<Expr> Parser::prefix() {
+  const Token& op = tokens_[pos_++];
+  auto operand = unary();
+  if (!operand) return std::nullopt;
+  const std::uint32_t end = std::max(op.end, operand->end);
+  return node(ExprKind::Unary{op.op(), *std::move(operand)}, op.start, end);
+}
+
+std::optional<Expr> Parser::postfix() {
+  auto result = primary();
+  while (result && peek().is(TokenKind::Op)) {
+    const Token& op = peek();
+    if (op.is(Operator::Dot)) {
+      result = member(*std::move(result));
+    } else if (op.is(Operator::LBracket)) {
+      result = index(*std::move(result));
+    } else if (op.is(Operator::Increment) || op.is(Operator::Decrement)) {
+      ++pos_;
+      const std::uint32_t start = result->start;
+      result = node(ExprKind::Postfix{*std::move(result), op.op()}, start, op.end);
+    } else {
+      break;
+    }
+    if (result && result->depth > kMaxDepth) result.reset();
+  }
+  return result;
 }
 
 // `.name` or `.name(args)`
@@ -140,11 +163,11 @@ std::optional<Expr> Parser::member(Expr base) {
   ++pos_;
   const std::uint32_t start = base.start;
   if (!accept(Operator::LParen)) {
-    return Expr(ExprKind::Member{std::move(base), std::string(name.text)}, start, name.end);
+    return node(ExprKind::Member{std::move(base), std::string(name.text)}, start, name.end);
   }
   auto arguments = args();
   if (!arguments) return std::nullopt;
-  return Expr(ExprKind::MethodCall{std::move(base), std::string(name.text), *std::move(arguments)}, start, last_end());
+  return node(ExprKind::MethodCall{std::move(base), std::string(name.text), *std::move(arguments)}, start, last_end());
 }
 
 std::optional<Expr> Parser::index(Expr base) {
@@ -152,7 +175,7 @@ std::optional<Expr> Parser::index(Expr base) {
   auto value = expr();
   if (!value || !accept(Operator::RBracket)) return std::nullopt;
   const std::uint32_t start = base.start;
-  return Expr(ExprKind::Index{std::move(base), *std::move(value)}, start, last_end());
+  return node(ExprKind::Index{std::move(base), *std::move(value)}, start, last_end());
 }
 
 std::optional<Expr> Parser::primary() {
@@ -160,11 +183,11 @@ std::optional<Expr> Parser::primary() {
   switch (token.kind) {
     case TokenKind::Number:
       ++pos_;
-      return Expr::number(token.text, token.start, token.end);
+      return node(ExprKind::Number{std::string(token.text)}, token.start, token.end);
     case TokenKind::Str:
     case TokenKind::Other:
       ++pos_;
-      return Expr(ExprKind::Raw{std::string(token.text)}, token.start, token.end);
+      return node(ExprKind::Raw{std::string(token.text)}, token.start, token.end);
     case TokenKind::Ident:
       return named_primary();
     case TokenKind::TypeName:
@@ -177,14 +200,14 @@ std::optional<Expr> Parser::primary() {
   if (!accept(Operator::LParen)) return std::nullopt;
   auto inner = expr();
   if (!inner || !accept(Operator::RParen)) return std::nullopt;
-  return Expr(ExprKind::Paren{*std::move(inner)}, token.start, last_end());
+  return node(ExprKind::Paren{*std::move(inner)}, token.start, last_end());
 }
 
 std::optional<Expr> Parser::named_primary() {
   const Token& name = peek();
   if (name.text == "true" || name.text == "false") {
     ++pos_;
-    return Expr(ExprKind::Bool{name.text == "true"}, name.start, name.end);
+    return node(ExprKind::Bool{name.text == "true"}, name.start, name.end);
   }
   // Brackets are the sizes of an array constructor only when a `(` follows the last of them. Reading them to find out
   // would read nested ones twice at every level.
@@ -193,10 +216,10 @@ std::optional<Expr> Parser::named_primary() {
   const bool is_call = behind < tokens_.size() && tokens_[behind].is(Operator::LParen);
   if (is_call && ty::builtin_type(name.text)) return constructor();
   ++pos_;
-  if (!accept(Operator::LParen)) return Expr::ident(name.text, name.start, name.end);
+  if (!accept(Operator::LParen)) return node(ExprKind::Ident{std::string(name.text)}, name.start, name.end);
   auto arguments = args();
   if (!arguments) return std::nullopt;
-  return Expr::call(name.text, *std::move(arguments), name.start, last_end());
+  return node(ExprKind::Call{{Callee::Name{std::string(name.text)}}, *std::move(arguments)}, name.start, last_end());
 }
 
 // `vec3(...)`, `float[2](...)`
@@ -206,7 +229,7 @@ std::optional<Expr> Parser::constructor() {
   if (!dims(type.dims) || !accept(Operator::LParen)) return std::nullopt;
   auto arguments = args();
   if (!arguments) return std::nullopt;
-  return Expr(ExprKind::Call{{Callee::Ctor{std::move(type)}}, *std::move(arguments)}, word.start, last_end());
+  return node(ExprKind::Call{{Callee::Ctor{std::move(type)}}, *std::move(arguments)}, word.start, last_end());
 }
 
 // Called after the `(`, and takes the `)`.
@@ -232,7 +255,7 @@ std::optional<Expr> Parser::initializer_inner() {
     elements.push_back(*std::move(element));
     if (!accept(TokenKind::Comma) && !peek().is(TokenKind::RBrace)) return std::nullopt;
   }
-  return Expr(ExprKind::InitList{std::move(elements)}, start, last_end());
+  return node(ExprKind::InitList{std::move(elements)}, start, last_end());
 }
 
 // All dimensions that follow. Types nest once per dimension, so a long list counts as unreadable.

@@ -69,12 +69,17 @@ class Parser {
 
   // Expressions (ParseExpressions.cpp)
   std::optional<ast::Expr> expr();
+  std::optional<ast::Expr> comma(ast::Expr first);
   std::optional<ast::Expr> assign_inner();
+  std::optional<ast::Expr> assign(ast::Expr target);
   std::optional<ast::Expr> ternary();
+  std::optional<ast::Expr> conditional(ast::Expr cond);
   std::optional<ast::Expr> binary(lexer::Precedence looser);
   std::optional<ast::Expr> unary();
   std::optional<ast::Expr> unary_inner();
   std::optional<ast::Expr> cast();
+  std::optional<ast::Expr> prefix();
+  std::optional<ast::Expr> postfix();
   std::optional<ast::Expr> member(ast::Expr base);
   std::optional<ast::Expr> index(ast::Expr base);
   std::optional<ast::Expr> primary();
@@ -89,10 +94,12 @@ class Parser {
   template <class T>
   std::optional<T> guarded(std::optional<T> (Parser::*read)()) {
     if (nesting_ >= kMaxNesting) return std::nullopt;
-    ++nesting_;
-    std::optional<T> result = (this->*read)();
-    --nesting_;
-    return result;
+    struct Level {
+      explicit Level(std::uint32_t& nesting) : nesting(nesting) { ++nesting; }
+      ~Level() { --nesting; }
+      std::uint32_t& nesting;
+    } level(nesting_);
+    return (this->*read)();
   }
 
   bool at_end() const { return pos_ >= tokens_.size(); }
