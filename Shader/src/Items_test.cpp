@@ -4,8 +4,13 @@
 
 #include <algorithm>
 
+#include "ExampleShaders.h"
+#include "preprocess/Preprocess.h"
+
 namespace xlat::items {
 namespace {
+
+using testing::ElementsAre;
 
 std::string described(const Item& item) {
   if (const auto* comment = std::get_if<Comment>(&item.kind)) return "comment " + std::string(comment->text);
@@ -119,6 +124,32 @@ TEST(Items, ADeclarationWithoutEndIsCutIntoPieces) {
   ASSERT_EQ(items->size(), 3u);
   EXPECT_EQ((*items)[0].end_token, 2049u);
   EXPECT_EQ((*items)[1].end_token, 3001u);
+}
+
+// The first reading of a shader: what it offers must not depend on what is switched on.
+TEST(Items, ListEverySettingOfAnEffectInactiveBranchesIncluded) {
+  ExampleFiles files;
+  const auto stage = request::StageKind::Fragment;
+  const auto read =
+      preprocess::preprocess_stage_with(stage, files.text("tint", stage), {}, files, {.keep_inactive = true});
+  ASSERT_TRUE(read);
+  const std::vector<lexer::Token> tokens = lexer::lex(read->text);
+  const auto items = scan_items(tokens, read->text, true);
+  ASSERT_TRUE(items);
+  std::vector<std::string> combos, annotated;
+  for (auto item = items->begin(); item != items->end(); ++item) {
+    const auto* comment = std::get_if<Comment>(&item->kind);
+    if (!comment) continue;
+    if (comment->text.starts_with("// [COMBO]")) {
+      combos.emplace_back(comment->text.substr(0, comment->text.find(',')));
+    } else {
+      const DeclarationItem& uniform = *std::get<Declaration>(std::prev(item)->kind).head;
+      annotated.push_back(std::string(*uniform.type_name) + ' ' + std::string(*uniform.name));
+    }
+  }
+  EXPECT_THAT(combos, ElementsAre(R"(// [COMBO] {"material":"Blend")", R"(// [COMBO] {"material":"Invert")"));
+  EXPECT_THAT(annotated, ElementsAre("sampler2D g_Texture0", "sampler2D g_Texture1", "vec3 g_Tint", "float g_Amount",
+                                     "float g_Gain"));
 }
 
 }  // namespace

@@ -1,0 +1,15 @@
+attribute vec3 a_Position;
+attribute vec2 a_TexCoord;
+
+uniform mat4 g_ModelViewProjectionMatrix;
+uniform vec4 g_Texture1Resolution;
+
+varying vec4 v_TexCoord;
+
+void main() {
+	gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix);
+	v_TexCoord = a_TexCoord.xyxy;
+#if MASK
+	v_TexCoord.zw *= g_Texture1Resolution.zw / g_Texture1Resolution.xy;
+#endif
+}
