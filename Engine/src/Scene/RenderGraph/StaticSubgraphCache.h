@@ -9,9 +9,10 @@ namespace zadaradud::render {
 
 // One pass as the cache sees it.
 struct StaticPassDesc {
-  std::string target;              // "" for a pass whose result cannot be kept
-  std::vector<std::string> reads;  // the targets it samples
-  std::uint32_t flags = 0;         // why its picture changes by itself; 0 when it does not
+  std::string target;  // "" for a pass whose result cannot be kept
+  // The targets that it samples, and its own when it draws over what that held before the frame.
+  std::vector<std::string> reads;
+  std::uint32_t flags = 0;  // why its picture changes by itself; 0 when it does not
 };
 
 // What a pass's picture depends on this frame, apart from the targets that it reads.
