@@ -138,6 +138,7 @@ TEST_F(LooperTest, MayBeLetGoByItsHandler) {
   looper_->start();
   Post(handler_, 1);
   EXPECT_THAT(handler_->WaitFor(1), ElementsAre(1));
+  while (!handler_->getLooper().expired()) std::this_thread::yield();
   EXPECT_EQ(Post(handler_, 2), Message::kNotPosted);
 }
 
