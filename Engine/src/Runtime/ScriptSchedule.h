@@ -38,13 +38,17 @@ class ScriptSchedule {
   void ClearScriptErrors();
 
  private:
+  struct ScriptedValue {
+    ScriptedDynamicValue* value = nullptr;      // null where one has gone
+    IPropertyScriptProgram* program = nullptr;  // the value's; null without one
+  };
   struct SceneScript {
     std::unique_ptr<ISceneScriptProgram> program;  // null once its layer is gone
     bool hovered = false;
   };
 
   SceneRuntimeContext& context_;
-  std::vector<ScriptedDynamicValue*> scriptedValues_;  // in the order of registration; null where one has gone
+  std::vector<ScriptedValue> scriptedValues_;  // in the order of registration
   std::vector<SceneScript> sceneScripts_;
 };
 
