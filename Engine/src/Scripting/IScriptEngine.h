@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "Project/RuntimeScalarValue.h"
+#include "Scripting/ExportsFunction.h"
 #include "Scripting/ScriptHostContext.h"
 #include "Utils/Linalg.h"
 
@@ -119,8 +120,5 @@ class ISceneScriptStorage {
   virtual void FlushIfDue(double runTime) = 0;  // seconds
   virtual void FlushNow() = 0;
 };
-
-// Whether a script exports a function of that name. Reads the text only.
-bool ExportsFunction(std::string_view script, std::string_view name);
 
 }  // namespace zadaradud
