@@ -10,23 +10,10 @@ namespace gpu {
 namespace {
 
 constexpr size_t kChunkBytes = 64 << 10, kSliceAlignment = 256;
-constexpr uint32_t kSetsPerPool = 512;
-
-VkDescriptorPool makeDescriptorPool(VkDevice device) {
-  const VkDescriptorPoolSize sizes[] = {{VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, kSetsPerPool * 2},
-                                        {VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE, kSetsPerPool * 6},
-                                        {VK_DESCRIPTOR_TYPE_SAMPLER, kSetsPerPool * 6},
-                                        {VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, kSetsPerPool}};
-  const VkDescriptorPoolCreateInfo info{.sType = VK_STRUCTURE_TYPE_DESCRIPTOR_POOL_CREATE_INFO,
-                                        .maxSets = kSetsPerPool,
-                                        .poolSizeCount = std::size(sizes),
-                                        .pPoolSizes = sizes};
-  VkDescriptorPool pool{};
-  vkCreateDescriptorPool(device, &info, nullptr, &pool);
-  return pool;
-}
 
 }  // namespace
+
+Recorder::Recorder(VulkanDevice& device) : device_(device), descriptorSets_(device.driver.device) {}
 
 std::unique_ptr<Recorder> Recorder::make(VulkanDevice& device) {
   std::unique_ptr<Recorder> recorder(new Recorder(device));
@@ -44,7 +31,6 @@ std::unique_ptr<Recorder> Recorder::make(VulkanDevice& device) {
 
 Recorder::~Recorder() {
   const VkDevice device = device_.driver.device;
-  for (const VkDescriptorPool pool : descriptorPools_) vkDestroyDescriptorPool(device, pool, nullptr);
   if (pool_) vkDestroyCommandPool(device, pool_, nullptr);
 }
 
@@ -61,9 +47,8 @@ bool Recorder::end() { return vkEndCommandBuffer(commands_) == VK_SUCCESS; }
 void Recorder::reset() {
   const VkDevice device = device_.driver.device;
   vkResetCommandPool(device, pool_, 0);
-  for (size_t used = 0; used <= descriptorPool_ && used < descriptorPools_.size(); ++used)
-    vkResetDescriptorPool(device, descriptorPools_[used], 0);
-  descriptorPool_ = chunk_ = chunkUsed_ = 0;
+  descriptorSets_.makeRoom();
+  chunk_ = chunkUsed_ = 0;
   passes_.clear();
   untouched_ = false;
   kept_.clear();
@@ -101,23 +86,6 @@ Recorder::Slice Recorder::store(Bytes bytes) {
   std::memset(target + bytes.size(), 0, size - bytes.size());
   chunkUsed_ += size;
   return slice;
-}
-
-VkDescriptorSet Recorder::descriptorSet(VkDescriptorSetLayout layout) {
-  VkDescriptorSetAllocateInfo info{
-      .sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_ALLOCATE_INFO, .descriptorSetCount = 1, .pSetLayouts = &layout};
-  for (;; ++descriptorPool_) {
-    const bool fresh = descriptorPool_ == descriptorPools_.size();
-    if (fresh) {
-      const VkDescriptorPool pool = makeDescriptorPool(device_.driver.device);
-      if (!pool) return {};
-      descriptorPools_.push_back(pool);
-    }
-    info.descriptorPool = descriptorPools_[descriptorPool_];
-    VkDescriptorSet set{};
-    if (vkAllocateDescriptorSets(device_.driver.device, &info, &set) == VK_SUCCESS) return set;
-    if (fresh) return {};  // not even an empty pool holds it
-  }
 }
 
 VulkanTexture* Recorder::scratch(const TextureDesc& desc) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Platform/Gpu/Commands.h"
+#include "Platform/Gpu/Vulkan/DescriptorSets.h"
 #include "Platform/Gpu/Vulkan/Object.h"
 
 #include <vulkan/vulkan.h>
@@ -43,7 +44,7 @@ class Recorder {
   };
   Slice store(Bytes);  // a copy that lives as long as the recording
 
-  VkDescriptorSet descriptorSet(VkDescriptorSetLayout);
+  DescriptorSets& descriptorSets() { return descriptorSets_; }
 
   // A texture to use within this recording only; recordings that follow each other share its memory.
   VulkanTexture* scratch(const TextureDesc&);
@@ -51,7 +52,7 @@ class Recorder {
   std::vector<PassRecord>& passes() { return passes_; }  // what render passes it holds, for reports
 
  private:
-  explicit Recorder(VulkanDevice& device) : device_(device) {}
+  explicit Recorder(VulkanDevice&);
 
   struct Scratch {
     Ref<VulkanTexture> texture;
@@ -68,8 +69,7 @@ class Recorder {
   std::vector<Ref<VulkanBuffer>> chunks_;
   size_t chunk_ = 0, chunkUsed_ = 0;
 
-  std::vector<VkDescriptorPool> descriptorPools_;
-  size_t descriptorPool_ = 0;
+  DescriptorSets descriptorSets_;
 
   std::vector<Scratch> scratch_;
   std::vector<PassRecord> passes_;

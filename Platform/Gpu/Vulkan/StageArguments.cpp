@@ -1,5 +1,7 @@
 #include "Platform/Gpu/Vulkan/StageArguments.h"
 
+#include <algorithm>
+
 #include "Platform/Gpu/Vulkan/VulkanBuffer.h"
 #include "Platform/Gpu/Vulkan/VulkanDevice.h"
 #include "Platform/Gpu/Vulkan/VulkanSampler.h"
@@ -33,8 +35,7 @@ bool StageArguments::prepare(VulkanDevice& device, Recorder& recorder, const Sta
   const bool wasCutShort = cutShort_;
   cutShort_ = collectOffsets(layout);
   if (stale || cutShort_ || wasCutShort) {
-    set_ = recorder.descriptorSet(layout.set);
-    if (set_ && !layout.bindings.empty()) write(device, layout);
+    set_ = layout.bindings.empty() ? VkDescriptorSet{} : findSet(device, recorder, layout);
     layout_ = &layout;
   }
   movedBuffers_ = newBuffers_ = 0;
@@ -55,42 +56,51 @@ bool StageArguments::collectOffsets(const StageLayout& layout) {
   return cutShort;
 }
 
-void StageArguments::write(VulkanDevice& device, const StageLayout& layout) {
-  std::array<DescriptorFacts, 31 + 128 + 32> facts;
-  DescriptorFacts* next = facts.data();
+VkDescriptorSet StageArguments::findSet(VulkanDevice& device, Recorder& recorder, const StageLayout& layout) const {
+  constexpr size_t most = 31 + 128 + 32;
+  std::array<DescriptorFacts, most> facts;
+  std::array<uint64_t, 1 + 2 * most> key;
+  DescriptorFacts* fact = facts.data();
+  uint64_t* word = key.data();
+  *word++ = reinterpret_cast<uintptr_t>(&layout);
   for (const ShaderBinding& each : layout.bindings) {
     switch (each.kind) {
       case Resource::Uniforms: {
         const auto [buffer, offset] = buffers_[each.index];
-        if (buffer && offset < buffer->capacity()) {
-          next->buffer = {buffer->handle(), 0, std::min<size_t>(each.bytes, buffer->capacity() - offset)};
-        } else {
-          next->buffer = {{}, 0, VK_WHOLE_SIZE};
-        }
+        const bool inside = buffer && offset < buffer->capacity();
+        const size_t bytes = inside ? std::min<size_t>(each.bytes, buffer->capacity() - offset) : VK_WHOLE_SIZE;
+        fact->buffer = {inside ? buffer->handle() : VK_NULL_HANDLE, 0, bytes};
+        *word++ = inside ? buffer->id() : 0;
+        *word++ = bytes;
         break;
       }
-      case Resource::Texture: {
-        const VulkanTexture* texture = textures_[each.index];
-        next->image = {{}, texture ? texture->sampled() : VK_NULL_HANDLE, VK_IMAGE_LAYOUT_GENERAL};
-        break;
-      }
+      case Resource::Texture:
       case Resource::StorageTexture: {
         const VulkanTexture* texture = textures_[each.index];
-        next->image = {{}, texture ? texture->attachment() : VK_NULL_HANDLE, VK_IMAGE_LAYOUT_GENERAL};
+        const bool stored = each.kind == Resource::StorageTexture;
+        fact->image = {{},
+                       !texture ? VK_NULL_HANDLE
+                       : stored ? texture->attachment()
+                                : texture->sampled(),
+                       VK_IMAGE_LAYOUT_GENERAL};
+        *word++ = texture ? texture->id() : 0;
         break;
       }
       case Resource::Sampler: {
         const VulkanSampler* sampler = samplers_[each.index] ? samplers_[each.index] : device.plainSampler();
-        bool nearest = false;
-        for (const uint32_t texture : each.samples)
-          if (textures_[texture] && textures_[texture]->samplesNearestOnly()) nearest = true;
-        next->image = {nearest ? sampler->nearest() : sampler->handle(), {}, {}};
+        const bool nearest = std::any_of(each.samples.begin(), each.samples.end(), [&](uint32_t texture) {
+          return textures_[texture] && textures_[texture]->samplesNearestOnly();
+        });
+        fact->image = {nearest ? sampler->nearest() : sampler->handle(), {}, {}};
+        *word++ = sampler->id() * 2 + nearest;
         break;
       }
     }
-    ++next;
+    ++fact;
   }
-  vkUpdateDescriptorSetWithTemplate(device.driver.device, set_, layout.update, facts.data());
+  const auto [set, fresh] = recorder.descriptorSets().find({key.data(), word}, layout.set);
+  if (fresh) vkUpdateDescriptorSetWithTemplate(device.driver.device, set, layout.update, facts.data());
+  return set;
 }
 
 }  // namespace gpu

@@ -34,7 +34,7 @@ class StageArguments {
 
  private:
   bool collectOffsets(const StageLayout&);
-  void write(VulkanDevice&, const StageLayout&);
+  VkDescriptorSet findSet(VulkanDevice&, Recorder&, const StageLayout&) const;
 
   std::array<BoundBuffer, 31> buffers_{};
   std::array<VulkanTexture*, 128> textures_{};
