@@ -19,21 +19,20 @@ namespace zadaradud {
 // node is drawn with. Built with the layer, then used by the render thread alone.
 class SceneImageEffectLayer {
  public:
-  SceneImageEffectLayer(const SceneNode* node, float width, float height, std::string firstTarget,
-                        std::string secondTarget);
+  SceneImageEffectLayer(std::string firstTarget, std::string secondTarget);
 
-  void AddEffect(std::shared_ptr<SceneImageEffect> effect) { effects.push_back(std::move(effect)); }
-  std::size_t EffectCount() const { return effects.size(); }
-  const std::shared_ptr<SceneImageEffect>& GetEffect(std::size_t index) const { return effects.at(index); }
+  void AddEffect(std::shared_ptr<SceneImageEffect> effect) { effects_.push_back(std::move(effect)); }
+  std::size_t EffectCount() const { return effects_.size(); }
+  const std::shared_ptr<SceneImageEffect>& GetEffect(std::size_t index) const { return effects_.at(index); }
 
-  const std::string& FirstTarget() const { return firstTarget; }
-  const std::string& SecondTarget() const { return secondTarget; }
-  SceneMesh& FinalMesh() const { return *finalMesh; }  // the geometry of the final draw
-  SceneNode& FinalNode() const { return *finalNode; }  // the place of the final draw
+  const std::string& FirstTarget() const { return firstTarget_; }
+  const std::string& SecondTarget() const { return secondTarget_; }
+  SceneMesh& FinalMesh() const { return *finalMesh_; }  // the geometry of the final draw
+  SceneNode& FinalNode() const { return *finalNode_; }  // the place of the final draw
   // The pass node that does the final draw after the last resolution; null when no pass does.
-  SceneNode* ResolvedFinalRenderNode() const { return resolvedFinalRenderNode; }
+  SceneNode* ResolvedFinalRenderNode() const { return resolvedFinalRenderNode_; }
 
-  void SetFinalBlend(BlendMode blend) { finalBlend = blend; }
+  void SetFinalBlend(BlendMode blend) { finalBlend_ = blend; }
   void SetFinalMeshDynamic(MeshUpdate mode);
 
   // Before every build of the render graph: wires the effects that are active now to the two targets and to the
@@ -49,17 +48,18 @@ class SceneImageEffectLayer {
  private:
   void RestoreAuthoredNames();
   void ChooseActiveEffects();
-  SceneImageEffectNode* WireEffects(const SceneMesh& quad, std::string_view camera);
+  // The last pass that writes the output of its effect, if any does.
+  SceneImageEffectNode* WireActiveEffects(const SceneMesh& quad, std::string_view camera);
   void MakeFinalDraw(SceneImageEffectNode& pass);
 
-  std::string firstTarget;
-  std::string secondTarget;
-  std::vector<std::shared_ptr<SceneImageEffect>> effects;
-  std::unique_ptr<SceneMesh> finalMesh;
-  std::unique_ptr<SceneNode> finalNode;
-  BlendMode finalBlend = BlendMode::Normal;
-  SceneNode* resolvedFinalRenderNode = nullptr;
-  bool warnedMissingMaterial = false;
+  std::string firstTarget_;
+  std::string secondTarget_;
+  std::vector<std::shared_ptr<SceneImageEffect>> effects_;
+  std::unique_ptr<SceneMesh> finalMesh_;
+  std::unique_ptr<SceneNode> finalNode_;
+  BlendMode finalBlend_ = BlendMode::Normal;
+  SceneNode* resolvedFinalRenderNode_ = nullptr;
+  bool warnedMissingMaterial_ = false;
 };
 
 }  // namespace zadaradud

@@ -1,0 +1,141 @@
+#include "Scene/SceneImageEffectLayer.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+// What effects call the two targets while they are built: the picture so far, and the next one.
+constexpr std::string_view kInput = "_rt_effect_pingpong_a_";
+constexpr std::string_view kOutput = "_rt_effect_pingpong_b_";
+constexpr std::string_view kDestination = "_rt_default";
+
+// The buffer that a swap goes through is named after its target, but is none of the two.
+bool IsInput(std::string_view name) { return name.starts_with(kInput) && !name.ends_with("_swap"); }
+bool IsOutput(std::string_view name) { return name.starts_with(kOutput) || name == kDestination; }
+bool IsWired(std::string_view name) { return IsInput(name) || IsOutput(name); }
+
+SceneMaterial* MaterialOf(const SceneImageEffectNode& pass) {
+  return pass.node && pass.node->mesh ? pass.node->mesh->FirstMaterial().get() : nullptr;
+}
+
+void Place(SceneNode& node, const SceneNode& like) {
+  node.SetTranslate(like.Translate());
+  node.SetScale(like.Scale());
+  node.SetRotation(like.Rotation());
+  node.renderOverride = like.renderOverride;
+}
+
+}  // namespace
+
+SceneImageEffectLayer::SceneImageEffectLayer(std::string firstTarget, std::string secondTarget)
+    : firstTarget_(std::move(firstTarget)),
+      secondTarget_(std::move(secondTarget)),
+      finalMesh_(std::make_unique<SceneMesh>(MeshUpdate::Static)),
+      finalNode_(std::make_unique<SceneNode>()) {}
+
+void SceneImageEffectLayer::SetFinalMeshDynamic(MeshUpdate mode) {
+  auto mesh = std::make_unique<SceneMesh>(mode, finalMesh_->submeshes);
+  if (const std::shared_ptr<SceneMaterial> material = finalMesh_->FirstMaterial())
+    mesh->AddMaterial(SceneMaterial(*material));
+  finalMesh_ = std::move(mesh);
+}
+
+void SceneImageEffectLayer::ResolveEffect(const SceneMesh& quad, std::string_view camera) {
+  RestoreAuthoredNames();
+  ChooseActiveEffects();
+  SceneImageEffectNode* const last = WireActiveEffects(quad, camera);
+  if (last) MakeFinalDraw(*last);
+  resolvedFinalRenderNode_ = last ? last->node.get() : nullptr;
+}
+
+void SceneImageEffectLayer::RestoreAuthoredNames() {
+  for (const std::shared_ptr<SceneImageEffect>& effect : effects_) {
+    if (!effect) continue;
+    for (SceneImageEffect::Command& command : effect->commands) {
+      if (command.namesSaved) {
+        command.destination = command.savedDestination;
+        command.source = command.savedSource;
+      } else {
+        command.savedDestination = command.destination;
+        command.savedSource = command.source;
+        command.namesSaved = true;
+      }
+    }
+    for (SceneImageEffectNode& pass : effect->passes) {
+      SceneMaterial* const material = MaterialOf(pass);
+      if (!pass.namesSaved) {
+        pass.savedTarget = pass.target;
+        pass.savedTextures = material ? material->textures : std::vector<std::string>();
+        pass.namesSaved = true;
+        continue;
+      }
+      // Names that somebody gave a pass since then stay; only what was wired here is undone.
+      if (IsWired(pass.savedTarget)) pass.target = pass.savedTarget;
+      if (!material) continue;
+      for (std::size_t i = 0; i < std::min(pass.savedTextures.size(), material->textures.size()); ++i)
+        if (IsWired(pass.savedTextures[i])) material->textures[i] = pass.savedTextures[i];
+    }
+  }
+}
+
+void SceneImageEffectLayer::ChooseActiveEffects() {
+  const bool needsFallback =
+      std::ranges::none_of(effects_, [](const auto& effect) { return effect && effect->visible && !effect->fallback; });
+  for (const std::shared_ptr<SceneImageEffect>& effect : effects_)
+    if (effect) effect->active = effect->fallback ? needsFallback : effect->visible;
+}
+
+SceneImageEffectNode* SceneImageEffectLayer::WireActiveEffects(const SceneMesh& quad, std::string_view camera) {
+  static const SceneNode unmoved;
+  SceneImageEffectNode* last = nullptr;
+  const std::string *input = &firstTarget_, *output = &secondTarget_;
+  for (const std::shared_ptr<SceneImageEffect>& effect : effects_) {
+    if (!effect || !effect->active) continue;
+    for (SceneImageEffect::Command& command : effect->commands) {
+      if (IsInput(command.destination)) command.destination = *input;
+      if (IsInput(command.source)) command.source = *input;
+    }
+    for (SceneImageEffectNode& pass : effect->passes) {
+      SceneMaterial* const material = MaterialOf(pass);
+      if (!material) {
+        if (!warnedMissingMaterial_) ZLOG_ERROR("An effect pass has no material; the pass is skipped");
+        warnedMissingMaterial_ = true;
+        continue;
+      }
+      if (IsOutput(pass.target)) pass.target = *output;
+      for (std::string& texture : material->textures)
+        if (IsInput(texture)) texture = *input;
+      if (pass.target == *output) last = &pass;
+
+      pass.node->mesh->submeshes = quad.submeshes;
+      Place(*pass.node, unmoved);
+      pass.node->SetCamera(camera);
+      material->blendMode = BlendMode::Normal;
+    }
+    std::swap(input, output);
+  }
+  return last;
+}
+
+void SceneImageEffectLayer::MakeFinalDraw(SceneImageEffectNode& pass) {
+  SceneNode& node = *pass.node;
+  const std::shared_ptr<SceneMaterial> material = node.mesh->FirstMaterial();
+  pass.target = kDestination;
+  if (node.mesh->update != finalMesh_->update) {
+    node.mesh = std::make_shared<SceneMesh>(finalMesh_->update);
+    node.mesh->materials.push_back(material);
+  }
+  node.mesh->submeshes = finalMesh_->submeshes;
+  Place(node, *finalNode_);
+  node.SetCamera(finalCamera);
+
+  material->blendMode = finalBlend_;
+  if (finalDepthOverride) std::tie(material->depthTest, material->depthWrite) = *finalDepthOverride;
+  if (finalDepthTestOverride) material->depthTest = *finalDepthTestOverride;
+}
+
+}  // namespace zadaradud
