@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "Colour.frag.h"
+#include "Depth.frag.h"
 #include "FullScreen.vert.h"
 #include "Mesh.vert.h"
 #include "Platform/Gpu/Gpu.h"
@@ -35,6 +36,7 @@ inline Ref<Library> testLibrary(Device& device) {
                                                  {"colour", Stage::Fragment, code(Colour_frag)},
                                                  {"texel", Stage::Fragment, code(Texel_frag)},
                                                  {"sample", Stage::Fragment, code(Sample_frag)},
+                                                 {"depth", Stage::Fragment, code(Depth_frag)},
                                                  {"volume", Stage::Fragment, code(Volume_frag)},
                                                  {"swap", Stage::Compute, code(Swap_comp)}}},
                                     error);
