@@ -1,6 +1,5 @@
 #include "Fs/VFS.h"
 
-#include <ranges>
 #include <utility>
 
 #include "Utils/Log.h"
@@ -16,8 +15,8 @@ std::string_view Below(const VFS::MountedFs& mount, std::string_view path) {
 }
 
 const VFS::MountedFs* NewestCovering(const std::vector<VFS::MountedFs>& mounts, std::string_view path) {
-  for (const VFS::MountedFs& mount : std::views::reverse(mounts))
-    if (!Below(mount, path).empty()) return &mount;
+  for (auto mount = mounts.rbegin(); mount != mounts.rend(); ++mount)
+    if (!Below(*mount, path).empty()) return &*mount;
   return nullptr;
 }
 
@@ -37,9 +36,9 @@ bool VFS::Mount(std::string_view mountPoint, std::unique_ptr<Fs> fs, std::string
 }
 
 std::optional<VFS::Location> VFS::Locate(std::string_view path) const {
-  for (const MountedFs& mount : std::views::reverse(mounts_)) {
-    const std::string_view inside = Below(mount, path);
-    if (!inside.empty() && mount.fs->Contains(inside)) return Location{&mount, std::string(inside)};
+  for (auto mount = mounts_.rbegin(); mount != mounts_.rend(); ++mount) {
+    const std::string_view inside = Below(*mount, path);
+    if (!inside.empty() && mount->fs->Contains(inside)) return Location{&*mount, std::string(inside)};
   }
   return std::nullopt;
 }
