@@ -95,6 +95,10 @@ VulkanArchive::~VulkanArchive() {
 }
 
 bool VulkanArchive::add(const RenderPipelineDesc& desc, std::string& error) {
+  if (!desc.vertex) {
+    error = "it lacks a function for the vertex stage";
+    return false;
+  }
   const uint64_t content = contentOf(desc);
   if (known_.contains(content)) return true;
   // Some drivers keep nothing but a head; compiling for them once more would be in vain.
