@@ -20,7 +20,7 @@ TEST(Log, PrintsOneLineWithoutASink) {
   EXPECT_EQ(PrintedBy([] { ZadaradudLog(7, "Fs.cpp", 97, "no \"%s\"", "x"); }), "ERROR Fs.cpp:97 no \"x\"\n");
   EXPECT_EQ(PrintedBy([] { ZadaradudLog(1, nullptr, -4, "lost"); }), "ERROR :-4 lost\n");
   const char* none = nullptr;
-  EXPECT_EQ(PrintedBy([&] { ZadaradudLog(0, "", 0, none); }), "INFO (a log message could not be formatted)\n");
+  EXPECT_EQ(PrintedBy([&] { ZadaradudLog(0, "", 0, none, 1); }), "INFO (a log message could not be formatted)\n");
 }
 
 TEST(Log, GivesWholeMessagesToTheSinkOnly) {
