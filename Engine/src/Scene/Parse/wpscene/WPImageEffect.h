@@ -26,6 +26,8 @@ struct WPEffectFbo {
   bool repeat = false;
   bool hasClear = false;
   std::array<float, 4> clear{};
+
+  bool FromJson(const nlohmann::json& json);
 };
 
 struct WPEffectCommand {
@@ -56,7 +58,14 @@ struct WPImageEffect {
   std::vector<WPEffectFunction> functions;
   std::vector<std::size_t> passIndices;  // where each pass stands in the file
 
-  bool FromJson(const nlohmann::json& json, fs::VFS& vfs);
+  // Reads the effect as an object lists it, with its file. False when it can't be used; the log says why.
+  bool FromJson(const nlohmann::json& json, const fs::VFS& vfs);
+
+  // Reads the effect's file. The combos are the object's, which choose among the file's passes and buffers.
+  bool FromFileJson(const nlohmann::json& json, const fs::VFS& vfs, const nlohmann::json& combos);
 };
+
+// Appends the effects that an object lists and that can be used.
+void ReadMiscEffects(const nlohmann::json& object, const fs::VFS& vfs, std::vector<WPImageEffect>& out);
 
 }  // namespace zadaradud::wpscene

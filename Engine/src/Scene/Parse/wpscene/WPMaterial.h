@@ -33,11 +33,16 @@ struct WPMaterialValues {
   std::vector<WPUserTexture> usertextures;
   std::unordered_map<std::string, std::int32_t> combos;
   std::unordered_map<std::string, WPConstantShaderValue> constantshadervalues;
+
+  // Lays another's values over these; slots that it leaves empty stay.
+  void MergePass(const WPMaterialValues& pass);
 };
 
 struct WPMaterialPassBindItem {
-  std::string name;  // of the render target or buffer
-  std::int32_t index = 0;
+  std::string name;        // of the render target or buffer
+  std::int32_t index = 0;  // the texture slot
+
+  bool FromJson(const nlohmann::json& json);
 };
 
 // Changes a material for one use, and says where the pass draws and what it reads.
@@ -58,8 +63,8 @@ struct WPMaterial : WPMaterialValues {
   std::string shader;
   bool skinning = false;  // drawn with a puppet's bones
 
+  // False when the document has no pass with a shader.
   bool FromJson(const nlohmann::json& json);
-  void MergePass(const WPMaterialPass& pass);
 };
 
 }  // namespace zadaradud::wpscene

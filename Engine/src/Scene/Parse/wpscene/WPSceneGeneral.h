@@ -11,6 +11,8 @@ struct Orthogonalprojection {
   std::int32_t width = 1920;
   std::int32_t height = 1080;
   bool auto_ = false;  // the canvas takes the size of the largest image layer
+
+  bool FromJson(const nlohmann::json& json);
 };
 
 struct WPSceneGeneral {
@@ -98,8 +100,8 @@ struct WPSceneGeneral {
   nlohmann::json fogdistancestartSetting, fogdistanceendSetting, fogdistancestartdensitySetting,
       fogdistanceenddensitySetting, fogdistancecolorSetting;
 
-  // Newer packages know more of the settings.
-  bool FromJson(const nlohmann::json& json, std::uint16_t packageVersion);
+  // Older packages ignore newer settings; version 0 knows them all.
+  bool FromJson(const nlohmann::json& json, std::uint16_t packageVersion = 0);
 };
 
 }  // namespace zadaradud::wpscene
