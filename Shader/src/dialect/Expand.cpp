@@ -26,8 +26,60 @@ struct QueuedToken {
   HideSets::Set hidden = HideSets::kEmpty;
 };
 
-// Tokens still to be read, the next one last.
-using Stack = std::vector<QueuedToken>;
+// The tokens still to be read: those that were put back, then the rest of a text.
+class Queue {
+ public:
+  explicit Queue(std::span<const Token> text) : text_(text) {}
+
+  std::size_t size() const { return put_back_.size() + text_.size(); }
+  bool empty() const { return put_back_.empty() && text_.empty(); }
+
+  const Token& token(std::size_t at) const {
+    return at < put_back_.size() ? put_back_[put_back_.size() - 1 - at].token : text_[at - put_back_.size()];
+  }
+
+  QueuedToken take() {
+    const QueuedToken next = at(0);
+    drop(1);
+    return next;
+  }
+
+  void drop(std::size_t count) {
+    const std::size_t ours = std::min(count, put_back_.size());
+    put_back_.resize(put_back_.size() - ours);
+    text_ = text_.subspan(count - ours);
+  }
+
+  // Several tokens are put back from the last to the first.
+  void put_back(const Token& token, HideSets::Set hidden) { put_back_.push_back({token, hidden}); }
+
+  Queue part(std::size_t first, std::size_t end) const {
+    Queue result({});
+    result.put_back_.reserve(end - first);
+    while (end-- > first) result.put_back_.push_back(at(end));
+    return result;
+  }
+
+ private:
+  QueuedToken at(std::size_t at) const {
+    return at < put_back_.size() ? put_back_[put_back_.size() - 1 - at] : QueuedToken{text_[at - put_back_.size()]};
+  }
+
+  std::vector<QueuedToken> put_back_;  // the next one last
+  std::span<const Token> text_;
+};
+
+// The hide sets stand beside the tokens, which then leave as they are.
+struct Output {
+  std::vector<Token> tokens;
+  std::vector<HideSets::Set> hidden;
+
+  void push(const QueuedToken& queued) {
+    tokens.push_back(queued.token);
+    hidden.push_back(queued.hidden);
+  }
+};
+
 using Failure = std::optional<ExpandFailure>;
 
 constexpr std::uint32_t kNoParameter = 0xFFFF'FFFF;
@@ -45,10 +97,10 @@ struct Macro {
   std::vector<BodyToken> body;
 };
 
-// The arguments of a call on top of the stack, each the range of its tokens there.
+// A call whose `(` is the next token; positions count from there.
 struct Call {
-  std::vector<std::pair<std::size_t, std::size_t>> arguments;
-  std::size_t close = 0;  // where the closing parenthesis stands
+  std::vector<std::pair<std::size_t, std::size_t>> arguments;  // the first token of each, and the one behind its last
+  std::size_t close = 0;
 };
 
 class Expander {
@@ -56,16 +108,11 @@ class Expander {
   Result<Expansion, ExpandFailure> run(std::span<const Token> tokens) {
     if (tokens.size() > kTokenLimit) return too_large(tokens[kTokenLimit]);
     queued_ = tokens.size();
-    Stack stack;
-    stack.reserve(tokens.size());
-    for (std::size_t i = tokens.size(); i-- > 0;) stack.push_back({tokens[i]});
-    std::vector<QueuedToken> output;
-    output.reserve(tokens.size());
-    if (Failure failure = expand(std::move(stack), true, output)) return std::move(*failure);
-    Expansion result{.joined_bodies = std::move(joined_bodies_)};
-    result.tokens.reserve(output.size());
-    for (const QueuedToken& queued : output) result.tokens.push_back(queued.token);
-    return result;
+    Output output;
+    output.tokens.reserve(tokens.size());
+    output.hidden.reserve(tokens.size());
+    if (Failure failure = expand(Queue(tokens), true, output)) return std::move(*failure);
+    return Expansion{std::move(output.tokens), std::move(joined_bodies_)};
   }
 
  private:
@@ -73,24 +120,23 @@ class Expander {
 
   bool searched_too_much() const { return searched_ + hide_sets_.work() > kSearchLimit; }
 
-  Failure expand(Stack stack, bool directives, std::vector<QueuedToken>& output) {
-    while (!stack.empty()) {
-      const QueuedToken next = stack.back();
-      stack.pop_back();
+  Failure expand(Queue queue, bool directives, Output& output) {
+    while (!queue.empty()) {
+      const QueuedToken next = queue.take();
       // A line that was written among the arguments of a call is not applied, even when the call has passed it on.
       const bool is_line = directives && next.hidden == HideSets::kEmpty && next.token.is(TokenKind::Directive);
       if (is_line && take_directive(next.token.text)) continue;
       const Macro* macro = macro_of(next);
       if (searched_too_much()) return too_large(next.token);
       if (!macro) {
-        output.push_back(next);
+        output.push(next);
       } else if (macro->function_like) {
-        if (Failure failure = expand_call(*macro, next, stack, output)) return failure;
-      } else if (is_empty_array_size(*macro, stack, output)) {
-        output.push_back(next);
-        output.back().token.kind = TokenKind::Number;
-        output.back().token.text = "1";
-      } else if (Failure failure = queue_body(*macro, next, next.token.end, {}, stack)) {
+        if (Failure failure = expand_call(*macro, next, queue, output)) return failure;
+      } else if (is_empty_array_size(*macro, queue, output)) {
+        output.push(next);
+        output.tokens.back().kind = TokenKind::Number;
+        output.tokens.back().text = "1";
+      } else if (Failure failure = queue_body(*macro, next, next.token.end, {}, queue)) {
         return failure;
       }
     }
@@ -106,76 +152,76 @@ class Expander {
   }
 
   // `float a[EMPTY];` declares one element.
-  static bool is_empty_array_size(const Macro& macro, const Stack& stack, const std::vector<QueuedToken>& output) {
-    return macro.body.empty() && !output.empty() && output.back().token.is(Operator::LBracket) && !stack.empty() &&
-           stack.back().token.is(Operator::RBracket);
+  static bool is_empty_array_size(const Macro& macro, const Queue& queue, const Output& output) {
+    return macro.body.empty() && !output.tokens.empty() && output.tokens.back().is(Operator::LBracket) &&
+           !queue.empty() && queue.token(0).is(Operator::RBracket);
   }
 
   // A name without a complete argument list, or with a wrong number of arguments, stays as it is.
-  Failure expand_call(const Macro& macro, const QueuedToken& name, Stack& stack, std::vector<QueuedToken>& output) {
-    const std::optional<Call> call = find_call(macro, stack);
+  Failure expand_call(const Macro& macro, const QueuedToken& name, Queue& queue, Output& output) {
+    const std::optional<Call> call = find_call(macro, queue);
     if (!call) {
-      output.push_back(name);
+      output.push(name);
       return std::nullopt;
     }
     if (depth_ == kDepthLimit)
       return ExpandFailure{"macro invocations nest too deeply", name.token.start, name.token.end};
-    std::vector<std::vector<QueuedToken>> arguments;
+    std::vector<Output> arguments(call->arguments.size());
     ++depth_;
-    for (const auto& [first, end] : call->arguments) {
-      arguments.emplace_back();
-      if (Failure failure = expand(Stack(stack.begin() + first, stack.begin() + end), false, arguments.back()))
-        return failure;
+    for (std::size_t i = 0; i < arguments.size(); ++i) {
+      const auto [first, end] = call->arguments[i];
+      if (Failure failure = expand(queue.part(first, end), false, arguments[i])) return failure;
     }
     --depth_;
-    const std::uint32_t end = std::max(name.token.end, stack[call->close].token.end);
-    stack.resize(call->close);
-    return queue_body(macro, name, end, arguments, stack);
+    const std::uint32_t end = std::max(name.token.end, queue.token(call->close).end);
+    queue.drop(call->close + 1);
+    return queue_body(macro, name, end, arguments, queue);
   }
 
-  std::optional<Call> find_call(const Macro& macro, const Stack& stack) {
-    if (stack.empty() || !stack.back().token.is(Operator::LParen)) return std::nullopt;
+  std::optional<Call> find_call(const Macro& macro, const Queue& queue) {
+    if (queue.empty() || !queue.token(0).is(Operator::LParen)) return std::nullopt;
     Call call;
     int depth = 1;
-    std::size_t argument_end = stack.size() - 1;
-    for (std::size_t at = argument_end; at-- > 0;) {
+    std::size_t argument = 1;
+    for (std::size_t at = 1; at < queue.size(); ++at) {
       ++searched_;
       if (searched_too_much()) return std::nullopt;
-      const Token& token = stack[at].token;
+      const Token& token = queue.token(at);
       if (token.is(Operator::LParen)) ++depth;
       if (token.is(Operator::RParen)) --depth;
       if (depth > 0 && !(depth == 1 && token.is(TokenKind::Comma))) continue;
-      call.arguments.emplace_back(at + 1, argument_end);
-      argument_end = at;
+      call.arguments.emplace_back(argument, at);
+      argument = at + 1;
       if (depth > 0) {
         if (call.arguments.size() >= macro.parameter_count) return std::nullopt;
         continue;
       }
       call.close = at;
-      if (macro.parameter_count == 0 && call.arguments.size() == 1 && at + 2 == stack.size()) call.arguments.clear();
+      if (macro.parameter_count == 0 && at == 1) call.arguments.clear();
       return call.arguments.size() == macro.parameter_count ? std::optional(std::move(call)) : std::nullopt;
     }
     return std::nullopt;
   }
 
   // Puts the macro's body in place of the invocation, which ends at `end`, to be read again.
-  Failure queue_body(const Macro& macro, const QueuedToken& name, std::uint32_t end,
-                     std::span<const std::vector<QueuedToken>> arguments, Stack& stack) {
+  Failure queue_body(const Macro& macro, const QueuedToken& name, std::uint32_t end, std::span<const Output> arguments,
+                     Queue& queue) {
     const HideSets::Set hidden = hide_sets_.extend(name.hidden, macro.name);
     for (std::size_t i = macro.body.size(); i-- > 0;) {
       const BodyToken& body = macro.body[i];
       const bool is_argument = body.parameter != kNoParameter;
-      queued_ += is_argument ? arguments[body.parameter].size() : 1;
+      queued_ += is_argument ? arguments[body.parameter].tokens.size() : 1;
       if (queued_ > kTokenLimit) return too_large(name.token);
       if (!is_argument) {
-        stack.push_back({body.token, hidden});
-        stack.back().token.start = name.token.start;
-        stack.back().token.end = end;
+        Token token = body.token;
+        token.start = name.token.start;
+        token.end = end;
+        queue.put_back(token, hidden);
         continue;
       }
-      const std::vector<QueuedToken>& argument = arguments[body.parameter];
-      for (std::size_t k = argument.size(); k-- > 0;) {
-        stack.push_back({argument[k].token, hide_sets_.merge(argument[k].hidden, hidden)});
+      const Output& argument = arguments[body.parameter];
+      for (std::size_t k = argument.tokens.size(); k-- > 0;) {
+        queue.put_back(argument.tokens[k], hide_sets_.merge(argument.hidden[k], hidden));
         if (searched_too_much()) return too_large(name.token);
       }
     }
