@@ -165,7 +165,7 @@ void rewrite_expr(Expr& expr, const std::function<void(Expr&)>& rewrite) {
 }
 
 void walk_stmt(const Stmt& stmt, const Visit& visit) {
-  auto walk_optional = [&](const std::optional<Expr>& expr) {
+  auto walk_optional = [&](const auto& expr) {
     if (expr) walk_expr(*expr, visit);
   };
   std::visit(Overloaded{

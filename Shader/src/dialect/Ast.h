@@ -48,8 +48,9 @@ class Box {
   Box& operator=(const Box& other) { return *this = Box(other); }
 
   explicit operator bool() const { return node_ != nullptr; }
-  T& operator*() { return *node_; }
-  const T& operator*() const { return *node_; }
+  T& operator*() & { return *node_; }
+  const T& operator*() const& { return *node_; }
+  T&& operator*() && { return std::move(*node_); }
   T* operator->() { return node_.get(); }
   const T* operator->() const { return node_.get(); }
 
@@ -302,9 +303,9 @@ struct Stmt {
     Box<Stmt> otherwise;  // may be absent
   };
   struct For {
-    Box<Stmt> init;  // a Decl or an Expr; may be absent
-    std::optional<ast::Expr> cond;
-    std::optional<ast::Expr> step;
+    Box<Stmt> init;       // a Decl or an Expr; may be absent
+    Box<ast::Expr> cond;  // may be absent
+    Box<ast::Expr> step;  // may be absent
     Box<Stmt> body;
   };
   struct While {

@@ -200,12 +200,14 @@ std::optional<Stmt> Parser::for_stmt() {
     result.init = *std::move(init);
   }
   if (!accept(TokenKind::Semi)) {
-    result.cond = expr();
-    if (!result.cond || !accept(TokenKind::Semi)) return std::nullopt;
+    auto cond = expr();
+    if (!cond || !accept(TokenKind::Semi)) return std::nullopt;
+    result.cond = *std::move(cond);
   }
   if (!accept(Operator::RParen)) {
-    result.step = expr();
-    if (!result.step || !accept(Operator::RParen)) return std::nullopt;
+    auto step = expr();
+    if (!step || !accept(Operator::RParen)) return std::nullopt;
+    result.step = *std::move(step);
   }
   auto body = branch();
   if (!body) return std::nullopt;
