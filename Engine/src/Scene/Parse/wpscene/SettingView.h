@@ -6,10 +6,10 @@
 
 namespace zadaradud::wpscene {
 
-// Looks at a member, or at the "value" in it; at nothing when it is null.
+// Looks at a member, or at the "value" in it. The member must outlive the view.
 class SettingView {
  public:
-  explicit SettingView(const nlohmann::json* member);
+  explicit SettingView(const nlohmann::json& member);
 
   // A boolean, or whether a number isn't 0.
   void ReadFlag(bool& out) const;

@@ -22,6 +22,12 @@
 
 namespace zadaradud::wpscene {
 
+// A member as it is written; null when there is none.
+const nlohmann::json& Member(const nlohmann::json& object, std::string_view key);
+
+// The elements of a member; none when it isn't a list.
+const nlohmann::json::array_t& ListMember(const nlohmann::json& object, std::string_view key);
+
 // The plain value of a member; null for a setting without one.
 const nlohmann::json& UnwrapSetting(const nlohmann::json& value);
 
@@ -30,6 +36,9 @@ bool SettingIsDriven(const nlohmann::json& setting);
 
 // Whether the value is an object that has any of these members.
 bool HasAnyOf(const nlohmann::json& value, std::initializer_list<std::string_view> members);
+
+// Takes the next run of characters between blanks; empty at the end.
+std::string_view TakeToken(std::string_view& text, std::string_view blanks = " \t\n\v\f\r");
 
 // The number that a text begins with, as the C library reads it: "1.5px" is 1.5, "1e39" infinite, "0x10" 16.
 bool ParseNumberToken(std::string_view text, float& out);
@@ -49,7 +58,8 @@ std::optional<std::int32_t> ReadExactInteger(const nlohmann::json& value);
 template <std::integral T>
 std::optional<T> ReadWholeNumber(const nlohmann::json& value);
 
-// Readers of an object's member. True when there was something to read.
+// Readers of an object's member. True when there was something to read. ReadText wants a text, and no setting.
+bool ReadText(const nlohmann::json& object, std::string_view key, std::string& out);
 bool ReadPlainString(const nlohmann::json& object, std::string_view key, std::string& out);
 bool ReadPlainFlag(const nlohmann::json& object, std::string_view key, bool& out);
 bool ReadPlainNumber(const nlohmann::json& object, std::string_view key, float& out);
@@ -59,7 +69,10 @@ bool ReadUnsigned(const nlohmann::json& object, std::string_view key, std::uint3
 template <std::size_t N>
 bool ReadPlainVec(const nlohmann::json& object, std::string_view key, std::array<float, N>& out);  // strictly
 
-// These also keep the member as it is written, readable or not, so that it can be bound to what drives it.
+// Keeps a member as it is written, readable or not, so that it can be bound to what drives it.
+void KeepSetting(const nlohmann::json& object, std::string_view key, nlohmann::json& setting);
+
+// These keep the member and read it.
 bool ReadScalarSetting(const nlohmann::json& object, std::string_view key, float& out, nlohmann::json& setting);
 bool ReadScalarSetting(const nlohmann::json& object, std::string_view key, bool& out, nlohmann::json& setting);
 bool ReadVec3Setting(const nlohmann::json& object, std::string_view key, std::array<float, 3>& out,

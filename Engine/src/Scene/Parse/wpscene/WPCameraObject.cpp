@@ -1,0 +1,20 @@
+#include "Scene/Parse/wpscene/WPCameraObject.h"
+
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+
+namespace zadaradud::wpscene {
+
+bool WPCameraObject::FromJson(const nlohmann::json& object) {
+  if (!object.is_object()) return false;
+  FromCommonJson(object);
+  ReadPlainString(object, "camera", camera);
+  ReadPlainString(object, "path", path);
+  ReadPlainString(object, "queuemode", queuemode);
+  ReadPlainNumber(object, "fov", fov);
+  ReadScalarSetting(object, "zoom", zoom, zoomSetting);
+  ReadPlainFlag(object, "solid", solid);
+  ReadPlainFlag(object, "disablepropagation", disablepropagation);
+  return true;
+}
+
+}  // namespace zadaradud::wpscene
