@@ -87,7 +87,8 @@ class DynamicValue {
   virtual void update(const DynamicValue& other);
   virtual void update();  // to null
 
-  // Calls the listener after every assignment, until Stop is called. Dropping Stop leaves the listener in place.
+  // Calls the listener after every assignment, until Stop is called. Dropping Stop leaves the listener in place. While
+  // it is called, a listener may assign again, stop itself or others, and destroy the value.
   Stop listen(Listener listener);
 
   // Takes over the content of the source at each of its assignments, and at once when immediate is set.
@@ -104,29 +105,34 @@ class DynamicValue {
  private:
   struct Hub;
 
+  void hold(DynamicValueType type, const Vector4f& floats, const Vector4i& ints, bool truth);
+  void takeContent(const DynamicValue& other);
+  void finishAssignment();
   void propagate() const;
   void track(DynamicValue* source, bool vec3, bool immediate);
   void follow(const DynamicValue& source, bool vec3);
-  void takeContent(const DynamicValue& other);
+  bool isTrue(const std::string& text) const;
 
+  // What an assignment writes lies together.
   std::uint64_t version_ = 0;
+  std::shared_ptr<Hub> hub_;  // made for the first listener
   DynamicValueType type_ = DynamicValueType::Null;
   float float_ = 0;
   int int_ = 0;
   bool bool_ = false;
-  std::string string_;
-  std::optional<ConditionInfo> condition_;
-  std::shared_ptr<Hub> hub_;  // made for the first listener
-  std::vector<Stop> endings_;
-  Vector4i ivec4_;
-  Vector3i ivec3_;
-  Vector2i ivec2_;
   Vector4f vec4_;
   Vector3f vec3_;
   Vector2f vec2_;
+  Vector4i ivec4_;
+  Vector3i ivec3_;
+  Vector2i ivec2_;
+  std::string string_;
+  std::optional<ConditionInfo> condition_;
+  std::vector<Stop> endings_;
 };
 
-// Reads the number that stands at the position, after white space. On success the position is behind it.
+// Reads the number that stands at the position, after white space. On success the position is behind it; a failure,
+// also for what no float can hold, leaves both as they were.
 bool ReadLeadingNumber(std::string_view text, std::size_t& position, float& out);
 
 }  // namespace zadaradud

@@ -13,6 +13,7 @@ namespace zadaradud {
 
 class DynamicValue;
 class SceneRuntimeContext;
+struct NodeVec3Animation;
 struct SceneMaterial;
 
 // The curves of an animated constant, one per component.

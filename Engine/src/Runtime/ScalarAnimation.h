@@ -1,16 +1,13 @@
 // Keyframe curves, and how they are played.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
-
-#include "Utils/Linalg.h"
 
 namespace zadaradud {
 
@@ -36,7 +33,7 @@ struct ScalarAnimationEvent {
 enum class ScalarAnimationMode : std::int32_t { Single = 0, Loop = 1, Mirror = 2 };
 
 struct ScalarAnimation {
-  float baseValue = 0;  // where there is no curve to read
+  float baseValue = 0;  // where there is no curve to read, and before a curve that is played once
   double fps = 0;       // a curve without speed stands still
   double length = 0;    // in frames; 0 for up to the last keyframe
   ScalarAnimationMode mode = ScalarAnimationMode::Single;
@@ -46,7 +43,8 @@ struct ScalarAnimation {
   std::vector<ScalarAnimationEvent> events;        // by frame
 
   float Evaluate(double seconds) const;
-  double FrameCount() const;
+  double FrameCount() const;  // the length in force
+  bool Wraps() const { return mode != ScalarAnimationMode::Single && FrameCount() > 0; }
 };
 
 // A curve at a moment. Shared by the runtime context, which advances it once per frame, and by all that read it.
@@ -55,9 +53,10 @@ class ScalarAnimationPlayback {
   explicit ScalarAnimationPlayback(ScalarAnimation curve)
       : animation(std::move(curve)), playing(!animation.startPaused && animation.fps > 0) {}
 
+  // Moves on by a time in seconds and notes the events that it passes.
   void Advance(double dt);
-  void Play();
-  void Stop();
+  void Play();  // a curve that is played once starts anew from where it ended
+  void Stop();  // back to the start
   void SetFrame(double newFrame);
   float Value() const;
 
@@ -69,16 +68,7 @@ class ScalarAnimationPlayback {
   std::vector<ScalarAnimationEvent> pendingEvents;  // crossed since the owner of the playback last took them
 };
 
-// Three curves with one clock, for what has an x, a y and a z.
-struct NodeVec3Animation {
-  std::array<std::optional<ScalarAnimation>, 3> curves;
-  Vector3f base;  // where a curve is missing
-  std::shared_ptr<ScalarAnimationPlayback> clock;
-
-  Vector3f Value() const;
-};
-
-// The curve of one component of a setting, if it has one.
+// The curve of one component of a setting, 0 to 3, if it has one.
 std::optional<ScalarAnimation> ResolveScalarAnimation(const nlohmann::json& setting, std::size_t lane);
 
 }  // namespace zadaradud
