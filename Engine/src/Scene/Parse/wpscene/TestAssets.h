@@ -1,0 +1,28 @@
+// A file space for tests of the readers: the given files lie below "/assets/".
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "Fs/PhysicalFs.h"
+#include "Fs/VFS.h"
+#include "Utils/Testing.h"
+
+namespace zadaradud::testing {
+
+class TestAssets {
+ public:
+  explicit TestAssets(const std::vector<std::pair<std::string, std::string>>& files) {
+    for (const auto& [name, content] : files) folder_.Write(name, content);
+    vfs_.Mount("/assets", fs::CreatePhysicalFs(folder_.path().string(), false));
+  }
+
+  const fs::VFS& vfs() const { return vfs_; }
+
+ private:
+  TemporaryFolder folder_;
+  fs::VFS vfs_;
+};
+
+}  // namespace zadaradud::testing
