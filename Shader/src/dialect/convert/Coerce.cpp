@@ -28,7 +28,7 @@ std::string_view of(const std::array<std::string_view, 4>& texts, ScalarKind kin
 
 ast::Span span_of(const Expr& expr) { return {expr.start, expr.end}; }
 
-Expr scalar_ctor(ScalarKind kind, Expr expr) {
+Expr scalar_ctor(ScalarKind kind, Expr&& expr) {
   const ast::Span at = span_of(expr);
   return ctor_expr(Ty::Scalar(kind), ast::list(std::move(expr)), at);
 }
@@ -63,7 +63,7 @@ std::string convert_literal(std::string_view text, ScalarKind from, ScalarKind t
 
 }  // namespace
 
-Expr coerce(T value, const Ty& target) {
+Expr coerce(T&& value, const Ty& target) {
   const Ty& from = value.ty;
   if (from.is(Tag::Unknown)) {
     const bool number = target.is(Tag::Scalar) && target.kind != ScalarKind::Bool;
@@ -72,7 +72,7 @@ Expr coerce(T value, const Ty& target) {
   if (from == target) return std::move(value.expr);
 
   const ast::Span at = span_of(value.expr);
-  const auto construct = [&](Expr expr) { return ctor_expr(target, ast::list(std::move(expr)), at); };
+  const auto construct = [&](Expr&& expr) { return ctor_expr(target, ast::list(std::move(expr)), at); };
 
   if (from.is(Tag::Scalar) && target.is(Tag::Scalar))
     return scalar_convert(std::move(value.expr), from.kind, target.kind);
@@ -89,7 +89,7 @@ Expr coerce(T value, const Ty& target) {
   return std::move(value.expr);
 }
 
-Expr scalar_convert(Expr expr, ScalarKind from, ScalarKind to) {
+Expr scalar_convert(Expr&& expr, ScalarKind from, ScalarKind to) {
   if (from == to) return expr;
   if (to == ScalarKind::Bool) return Expr::paren(against_zero(Operator::NotEqual, std::move(expr), from));
   if (const auto* literal = expr.as<ExprKind::Bool>(); literal && from == ScalarKind::Bool)
@@ -101,7 +101,7 @@ Expr scalar_convert(Expr expr, ScalarKind from, ScalarKind to) {
   return scalar_ctor(to, std::move(expr));
 }
 
-T convert_kind(T value, ScalarKind kind) {
+T convert_kind(T&& value, ScalarKind kind) {
   const bool scalar = value.ty.is(Tag::Scalar);
   if ((!scalar && !value.ty.is(Tag::Vector)) || value.ty.kind == kind) return value;
 
@@ -112,24 +112,24 @@ T convert_kind(T value, ScalarKind kind) {
   return {std::move(expr), ty};
 }
 
-Expr against_zero(Operator op, Expr number, ScalarKind kind) {
+Expr against_zero(Operator op, Expr&& number, ScalarKind kind) {
   const ast::Span at = span_of(number);
   return Expr::binary(op, std::move(number), Expr::number(of(kZero, kind), at.start, at.end));
 }
 
-Expr bool_operand(T value) {
+Expr bool_operand(T&& value) {
   const bool number = value.ty.is(Tag::Scalar) && value.ty.kind != ScalarKind::Bool;
   Expr condition = cond_of(std::move(value));
   return number ? Expr::paren(std::move(condition)) : std::move(condition);
 }
 
-Expr cond_of(T value) {
+Expr cond_of(T&& value) {
   if (value.ty.is(Tag::Unknown)) return scalar_ctor(ScalarKind::Bool, std::move(value.expr));
   if (!value.ty.is(Tag::Scalar) || value.ty.kind == ScalarKind::Bool) return std::move(value.expr);
   return against_zero(Operator::NotEqual, std::move(value.expr), value.ty.kind);
 }
 
-Expr truncate(Expr expr, std::uint8_t width) {
+Expr truncate(Expr&& expr, std::uint8_t width) {
   constexpr std::string_view kComponents = "xyzw";
   return Expr::member(std::move(expr), kComponents.substr(0, width >= 1 && width <= 3 ? width : 4));
 }
@@ -147,7 +147,7 @@ T narrow_to(T vector, std::uint8_t width) {
   return {truncate(std::move(vector.expr), width), width == 1 ? Ty::Scalar(kind) : Ty::Vector(kind, width)};
 }
 
-T pad_to_vec3(T value) {
+T pad_to_vec3(T&& value) {
   const Ty vec3 = Ty::Vector(ScalarKind::Float, 3);
   const ast::Span at = span_of(value.expr);
   return {ctor_expr(vec3, ast::list(std::move(value.expr), Expr::number("0.0", at.start, at.end)), at), vec3};
@@ -184,7 +184,7 @@ std::vector<Expr> exprs_of(std::vector<T> values) {
   return exprs;
 }
 
-Expr assignment(Expr target, Expr value, ast::Span at) {
+Expr assignment(Expr&& target, Expr&& value, ast::Span at) {
   return Expr(ExprKind::Assign{std::move(target), Operator::Assign, std::move(value)}, at.start, at.end);
 }
 

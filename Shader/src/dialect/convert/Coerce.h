@@ -13,26 +13,26 @@
 namespace xlat::dialect::convert {
 
 // The value as the target type wants it.
-ast::Expr coerce(T value, const ty::Ty& target);
+ast::Expr coerce(T&& value, const ty::Ty& target);
 
 // A scalar of one kind as a scalar of another; literals stay literals where they can.
-ast::Expr scalar_convert(ast::Expr expr, ty::ScalarKind from, ty::ScalarKind to);
+ast::Expr scalar_convert(ast::Expr&& expr, ty::ScalarKind from, ty::ScalarKind to);
 // A scalar or vector with another kind of element; anything else unchanged.
-T convert_kind(T value, ty::ScalarKind kind);
+T convert_kind(T&& value, ty::ScalarKind kind);
 
 // A number beside the zero of its kind: `e != 0u`.
-ast::Expr against_zero(lexer::Operator op, ast::Expr number, ty::ScalarKind kind);
+ast::Expr against_zero(lexer::Operator op, ast::Expr&& number, ty::ScalarKind kind);
 // As an operand of && || ^^, and as a condition that stands alone.
-ast::Expr bool_operand(T value);
-ast::Expr cond_of(T value);
+ast::Expr bool_operand(T&& value);
+ast::Expr cond_of(T&& value);
 
 // The first components: `.x`, `.xy`, `.xyz`, for any other width `.xyzw`.
-ast::Expr truncate(ast::Expr expr, std::uint8_t width);
+ast::Expr truncate(ast::Expr&& expr, std::uint8_t width);
 // A scalar as a vector, a wider vector as a narrower one; anything else unchanged.
 T broadcast(T scalar, std::uint8_t width);
 T narrow_to(T vector, std::uint8_t width);
 // A vec2 as a vec3 that ends in 0.
-T pad_to_vec3(T value);
+T pad_to_vec3(T&& value);
 
 // `vec3(...)`: the constructor of a type that has a GLSL name.
 ast::Expr ctor_expr(const ty::Ty& type, std::vector<ast::Expr> args, ast::Span at);
@@ -47,7 +47,7 @@ std::vector<ast::Expr> constructor_args(std::optional<ty::ScalarKind> element, s
 std::vector<ast::Expr> exprs_of(std::vector<T> values);
 
 // `target = value` as an expression.
-ast::Expr assignment(ast::Expr target, ast::Expr value, ast::Span at);
+ast::Expr assignment(ast::Expr&& target, ast::Expr&& value, ast::Span at);
 
 // The integer that a literal stands for; a leading zero does not mean octal. Nothing for a floating literal, or one
 // that 64 bits don't hold.

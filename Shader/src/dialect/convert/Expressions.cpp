@@ -54,7 +54,7 @@ std::optional<Operator> operation_of(Operator assignment) {
 
 }  // namespace
 
-T Expressions::expr_target(Expr expr, const Ty* expected) {
+T Expressions::expr_target(Expr&& expr, const Ty* expected) {
   const ast::Span at = {expr.start, expr.end};
   const auto untyped = [&](auto kind) { return T{Expr(std::move(kind), at.start, at.end), Ty::Unknown()}; };
   return std::visit(
@@ -112,13 +112,13 @@ T Expressions::ident(std::string name, ast::Span at) {
   return {Expr(ExprKind::Ident{std::move(name)}, at.start, at.end), std::move(ty)};
 }
 
-T Expressions::postfix(Operator op, Expr operand, ast::Span at) {
+T Expressions::postfix(Operator op, Expr&& operand, ast::Span at) {
   if (const std::string* root = root_ident(operand)) c_.state.note_write(*root);
   T value = expr(std::move(operand));
   return {Expr(ExprKind::Postfix{std::move(value.expr), op}, at.start, at.end), std::move(value.ty)};
 }
 
-T Expressions::member(Expr base_expr, std::string name, ast::Span at) {
+T Expressions::member(Expr&& base_expr, std::string name, ast::Span at) {
   T base = expr(std::move(base_expr));
   const Ty& from = base.ty;
   const auto access = [&](Ty ty) {
@@ -140,7 +140,7 @@ T Expressions::member(Expr base_expr, std::string name, ast::Span at) {
   return access(Ty::Unknown());
 }
 
-T Expressions::index(Expr base_expr, Expr index_expr, ast::Span at) {
+T Expressions::index(Expr&& base_expr, Expr&& index_expr, ast::Span at) {
   T base = expr(std::move(base_expr));
   T index = expr(std::move(index_expr));
   if (index.ty.is(Tag::Scalar) && !is_integer(index.ty.kind))
@@ -213,7 +213,7 @@ T Expressions::cast(const ast::TypeRef& type, std::vector<Expr> arg_exprs, ast::
   return {args.empty() ? Expr() : std::move(args.front().expr), Ty::Unknown()};
 }
 
-T Expressions::assign(Operator op, Expr target_expr, Expr value_expr, ast::Span at) {
+T Expressions::assign(Operator op, Expr&& target_expr, Expr&& value_expr, ast::Span at) {
   if (const std::string* root = root_ident(target_expr)) c_.state.note_write(*root);
   T target = expr(std::move(target_expr));
 
@@ -236,7 +236,7 @@ T Expressions::assign(Operator op, Expr target_expr, Expr value_expr, ast::Span 
 }
 
 // The value of a compound assignment as GLSL wants it beside a target of this type.
-T Expressions::compound_value(Operator op, const Ty& target, T value) {
+T Expressions::compound_value(Operator op, const Ty& target, T&& value) {
   switch (op) {
     case Operator::AddAssign:
     case Operator::SubAssign:
@@ -264,7 +264,7 @@ T Expressions::compound_value(Operator op, const Ty& target, T value) {
 }
 
 // `target op= value` as `target = target op value`, for an operation that GLSL lacks, or has only in another type.
-T Expressions::assign_computed(Operator op, T target, T value, ast::Span at) {
+T Expressions::assign_computed(Operator op, T&& target, T&& value, ast::Span at) {
   value = narrow_to(std::move(value), std::max<std::uint8_t>(target.ty.width, 1));
 
   // The target is written twice, but must be evaluated once.
@@ -279,7 +279,7 @@ T Expressions::assign_computed(Operator op, T target, T value, ast::Span at) {
   return {Expr(ExprKind::Comma{std::move(sequence)}, at.start, at.end), std::move(target.ty)};
 }
 
-T Expressions::conditional(Expr cond_expr, Expr then_expr, Expr otherwise_expr, ast::Span at) {
+T Expressions::conditional(Expr&& cond_expr, Expr&& then_expr, Expr&& otherwise_expr, ast::Span at) {
   Expr cond = cond_of(expr(std::move(cond_expr)));
   T then = expr(std::move(then_expr));
   T otherwise = expr(std::move(otherwise_expr));

@@ -1,7 +1,6 @@
 #include "dialect/convert/Names.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <utility>
 
@@ -11,19 +10,11 @@
 namespace xlat::dialect::convert {
 namespace {
 
-// Reserved in GLSL, free in the dialect. The shader-language library adds its own.
-constexpr auto kReserved = std::to_array<std::string_view>({
-    "sample",    "and",    "or",       "xor",      "not",         "input",     "output",    "filter",     "common",
-    "partition", "active", "resource", "patch",    "half",        "fixed",     "buffer",    "shared",     "row_major",
-    "asm",       "class",  "union",    "enum",     "typedef",     "template",  "this",      "goto",       "inline",
-    "noinline",  "public", "static",   "extern",   "external",    "interface", "long",      "short",      "unsigned",
-    "superp",    "hvec2",  "hvec3",    "hvec4",    "fvec2",       "fvec3",     "fvec4",     "sizeof",     "cast",
-    "namespace", "using",  "coherent", "volatile", "restrict",    "readonly",  "writeonly", "subroutine", "precise",
-    "image2D",   "dvec2",  "dvec3",    "dvec4",    "atomic_uint",
-});
-
+// The shader-language library lists the names that it refuses. These are kept free besides, for other compilers.
 bool is_reserved(std::string_view name) {
-  return std::find(kReserved.begin(), kReserved.end(), name) != kReserved.end() || language::is_reserved_word(name);
+  for (const std::string_view word : {"and", "or", "xor", "not", "row_major"})
+    if (name == word) return true;
+  return language::is_reserved_word(name);
 }
 
 // n of a name that begins with "_zv{n}_", where nothing stands for 0; nothing for any other name.
@@ -69,8 +60,8 @@ Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens) {
 Names::Names(Identifiers used) : used_(std::move(used)), prefix_(free_prefix(used_)) {}
 
 std::string Names::emit_name(std::string_view name) {
-  if (const auto known = emitted_.find(name); known != emitted_.end()) return known->second;
   if (!is_reserved(name)) return std::string(name);
+  if (const auto known = emitted_.find(name); known != emitted_.end()) return known->second;
 
   const std::string base = std::string(name) + "_zv";
   std::string candidate = base;

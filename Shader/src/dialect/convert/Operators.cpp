@@ -23,7 +23,7 @@ bool is_float(const Ty& ty) { return is_numeric(ty) && ty.kind == ScalarKind::Fl
 
 Ty with_width(ScalarKind kind, std::uint8_t width) { return width > 1 ? Ty::Vector(kind, width) : Ty::Scalar(kind); }
 
-T plain(Operator op, T lhs, T rhs, ast::Span at, Ty ty) {
+T plain(Operator op, T&& lhs, T&& rhs, ast::Span at, Ty ty) {
   return {Expr(ExprKind::Binary{std::move(lhs.expr), op, std::move(rhs.expr)}, at.start, at.end), std::move(ty)};
 }
 
@@ -72,7 +72,7 @@ void match_kinds(T& real, T& integer) {
 
 }  // namespace
 
-T Operators::binary(Operator op, Expr lhs, Expr rhs, ast::Span at, const Ty* expected) {
+T Operators::binary(Operator op, Expr&& lhs, Expr&& rhs, ast::Span at, const Ty* expected) {
   const Ty vec2 = Ty::Vector(ScalarKind::Float, 2);
   const Ty vec3 = Ty::Vector(ScalarKind::Float, 3);
   const bool widens = expected && (op == Operator::Add || op == Operator::Sub) && *expected == vec3;
@@ -89,7 +89,7 @@ T Operators::binary(Operator op, Expr lhs, Expr rhs, ast::Span at, const Ty* exp
   return binary_typed(op, std::move(left), std::move(right), at);
 }
 
-T Operators::binary_typed(Operator op, T lhs, T rhs, ast::Span at) {
+T Operators::binary_typed(Operator op, T&& lhs, T&& rhs, ast::Span at) {
   switch (op) {
     case Operator::Less:
     case Operator::Greater:
@@ -116,7 +116,7 @@ T Operators::binary_typed(Operator op, T lhs, T rhs, ast::Span at) {
   }
 }
 
-T Operators::comparison(Operator op, T lhs, T rhs, ast::Span at) {
+T Operators::comparison(Operator op, T&& lhs, T&& rhs, ast::Span at) {
   if (lhs.ty.is(Tag::Scalar) && rhs.ty.is(Tag::Scalar)) {
     if (lhs.ty.kind == ScalarKind::Bool) {
       lhs = convert_kind(std::move(lhs), rhs.ty.kind);
@@ -131,7 +131,7 @@ T Operators::comparison(Operator op, T lhs, T rhs, ast::Span at) {
   return plain(op, std::move(lhs), std::move(rhs), at, Ty::Scalar(ScalarKind::Bool));
 }
 
-T Operators::arithmetic(Operator op, T lhs, T rhs, ast::Span at) {
+T Operators::arithmetic(Operator op, T&& lhs, T&& rhs, ast::Span at) {
   const auto takes_part = [](const Ty& ty) { return is_numeric(ty) || ty.is(Tag::Matrix); };
   if (!takes_part(lhs.ty) || !takes_part(rhs.ty)) return plain(op, std::move(lhs), std::move(rhs), at, Ty::Unknown());
 
@@ -162,7 +162,7 @@ T Operators::arithmetic(Operator op, T lhs, T rhs, ast::Span at) {
   return plain(op, std::move(lhs), std::move(rhs), at, with_width(kind, width));
 }
 
-T Operators::matrix_arithmetic(Operator op, T lhs, T rhs, ast::Span at) {
+T Operators::matrix_arithmetic(Operator op, T&& lhs, T&& rhs, ast::Span at) {
   Ty ty;
   if (op == Operator::Mul) {
     if (!c_.state.settings.accept_glsl && (lhs.ty.is(Tag::Vector) || rhs.ty.is(Tag::Vector)))
@@ -176,7 +176,7 @@ T Operators::matrix_arithmetic(Operator op, T lhs, T rhs, ast::Span at) {
   return plain(op, std::move(lhs), std::move(rhs), at, std::move(ty));
 }
 
-T Operators::float_remainder(T lhs, T rhs, ast::Span at) {
+T Operators::float_remainder(T&& lhs, T&& rhs, ast::Span at) {
   lhs = convert_kind(std::move(lhs), ScalarKind::Float);
   rhs = convert_kind(std::move(rhs), ScalarKind::Float);
   const std::uint8_t width = std::max(lhs.ty.width, rhs.ty.width);
@@ -191,7 +191,7 @@ T Operators::float_remainder(T lhs, T rhs, ast::Span at) {
   return {std::move(call), with_width(ScalarKind::Float, width)};
 }
 
-T Operators::bitwise(Operator op, T lhs, T rhs, ast::Span at) {
+T Operators::bitwise(Operator op, T&& lhs, T&& rhs, ast::Span at) {
   const bool shift = op == Operator::Shl || op == Operator::Shr;
   // GLSL would make an int of a uint's partner a uint, and then refuse to assign it to an int.
   if (!shift && is_integer(lhs.ty) && is_integer(rhs.ty)) rhs = convert_kind(std::move(rhs), lhs.ty.kind);
@@ -199,12 +199,12 @@ T Operators::bitwise(Operator op, T lhs, T rhs, ast::Span at) {
   return plain(op, std::move(lhs), std::move(rhs), at, std::move(ty));
 }
 
-T Operators::unary(Operator op, Expr operand, ast::Span at) {
+T Operators::unary(Operator op, Expr&& operand, ast::Span at) {
   if (op == Operator::Increment || op == Operator::Decrement)
     if (const std::string* root = root_ident(operand)) c_.state.note_write(*root);
 
   T value = c_.expressions.expr(std::move(operand));
-  const auto prefixed = [&](Operator prefix, Expr expr) {
+  const auto prefixed = [&](Operator prefix, Expr&& expr) {
     return Expr(ExprKind::Unary{prefix, std::move(expr)}, at.start, at.end);
   };
   if (op != Operator::Not) return {prefixed(op, std::move(value.expr)), std::move(value.ty)};

@@ -16,19 +16,19 @@ class Operators {
   explicit Operators(Converter& converter) : c_(converter) {}
 
   // `expected` is what the surrounding construct expects of the whole expression, or null.
-  T binary(lexer::Operator op, ast::Expr lhs, ast::Expr rhs, ast::Span at, const ty::Ty* expected);
+  T binary(lexer::Operator op, ast::Expr&& lhs, ast::Expr&& rhs, ast::Span at, const ty::Ty* expected);
   // The same for converted operands. An assignment operator never comes here.
-  T binary_typed(lexer::Operator op, T lhs, T rhs, ast::Span at);
-  T unary(lexer::Operator op, ast::Expr operand, ast::Span at);
+  T binary_typed(lexer::Operator op, T&& lhs, T&& rhs, ast::Span at);
+  T unary(lexer::Operator op, ast::Expr&& operand, ast::Span at);
 
   // `%` of floats, scalars or vectors: a call of the helper that GLSL lacks.
-  T float_remainder(T lhs, T rhs, ast::Span at);
+  T float_remainder(T&& lhs, T&& rhs, ast::Span at);
 
  private:
-  T comparison(lexer::Operator op, T lhs, T rhs, ast::Span at);
-  T arithmetic(lexer::Operator op, T lhs, T rhs, ast::Span at);
-  T matrix_arithmetic(lexer::Operator op, T lhs, T rhs, ast::Span at);
-  T bitwise(lexer::Operator op, T lhs, T rhs, ast::Span at);
+  T comparison(lexer::Operator op, T&& lhs, T&& rhs, ast::Span at);
+  T arithmetic(lexer::Operator op, T&& lhs, T&& rhs, ast::Span at);
+  T matrix_arithmetic(lexer::Operator op, T&& lhs, T&& rhs, ast::Span at);
+  T bitwise(lexer::Operator op, T&& lhs, T&& rhs, ast::Span at);
 
   Converter& c_;
 };
