@@ -36,16 +36,21 @@ class ScriptedDynamicValue : public DynamicValue {
   IPropertyScriptProgram* program() const { return program_.get(); }
 
   bool Initialised() const;  // true without a program too: nothing is left to start
-  void RunInit();
-  void RunUserNotices();
-  void reevaluate();
+  void RunInit();            // once, and before the first evaluation; gives the value that the script starts with
+  void RunUserNotices();     // tells the script the user's choices, after init
+  void reevaluate();         // takes what the script's update gives; called in every frame
 
  private:
+  class Call;
+
+  bool HasValidProgram() const { return program_ && program_->Valid(); }
+
   SceneRuntimeContext& context_;
   std::weak_ptr<const void> contextToken_;
   std::string layer_;
   Properties properties_;
   std::unique_ptr<IPropertyScriptProgram> program_;
+  bool running_ = false;
 };
 
 }  // namespace zadaradud
