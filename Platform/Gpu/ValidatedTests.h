@@ -1,5 +1,6 @@
 // Included by one file of a test program that draws: every complaint of the validation layer fails the running test.
 #pragma once
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include "Platform/Gpu/Debug.h"
@@ -15,9 +16,22 @@ class ValidationListener : public testing::EmptyTestEventListener {
 };
 
 [[maybe_unused]] static const bool everyTestIsValidated = [] {
+  // Sanitizers can tell the faults of drivers from ours only while the libraries stay loaded.
+  for (const char* library : {"libVkLayer_khronos_validation.so", "libvulkan_lvp.so"})
+    dlopen(library, RTLD_LAZY | RTLD_NODELETE);
   validate();
   testing::UnitTest::GetInstance()->listeners().Append(new ValidationListener);
   return true;
 }();
 
 }  // namespace gpu
+
+extern "C" {
+inline __attribute__((used)) const char* __lsan_default_suppressions() {
+  return "leak:libVkLayer_khronos_validation.so\nleak:libvulkan_lvp.so\n";
+}
+inline __attribute__((used)) const char* __tsan_default_suppressions() {
+  return "called_from_lib:libVkLayer_khronos_validation.so\ncalled_from_lib:libvulkan_lvp.so\n"
+         "race:libVkLayer_khronos_validation.so\nrace:libvulkan_lvp.so\nrace:libLLVM\n";
+}
+}

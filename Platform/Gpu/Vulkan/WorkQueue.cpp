@@ -16,8 +16,30 @@ struct Result {
   uint64_t value = 0;  // what the timeline reaches when it is there; 0: refused by the driver
   std::unique_ptr<Recorder> preparations, recorder;
   Ref<VulkanCommandBuffer> buffer;
-  Ref<VulkanDevice> device;  // a handler may let go of the last other reference
+  Ref<VulkanDevice> device;  // with a buffer: its handlers may let go of the last other reference
 };
+
+// Completion threads that took their own device down. The program waits for them before the driver's library goes.
+class Farewells {
+ public:
+  ~Farewells() { replace({}); }
+
+  void replace(std::thread thread) {
+    {
+      std::lock_guard lock(mutex_);
+      std::swap(last_, thread);
+    }
+    if (thread.joinable()) thread.join();
+  }
+
+ private:
+  std::mutex mutex_;
+  std::thread last_;
+};
+Farewells& farewells() {
+  static Farewells one;
+  return one;
+}
 
 }  // namespace
 
@@ -33,6 +55,7 @@ WorkQueue::WorkQueue(VulkanDevice& device) : device_(device), results_(std::make
                                        .semaphoreType = VK_SEMAPHORE_TYPE_TIMELINE};
   const VkSemaphoreCreateInfo info{.sType = VK_STRUCTURE_TYPE_SEMAPHORE_CREATE_INFO, .pNext = &type};
   vkCreateSemaphore(device.driver.device, &info, nullptr, &timeline_);
+  farewells();  // made after the driver's library was loaded, so that it goes first
   completion_ = std::thread([this, results = results_] {
     dispatch::setThreadName("gpu.completion");
     collectResults(results);
@@ -45,9 +68,9 @@ WorkQueue::~WorkQueue() {
     results_->over = true;
   }
   results_->changed.notify_one();
-  // The last owner of the device may have been a completion handler; then this is that thread, with nothing left to do.
+  // The last owner of the device may have been a completion handler; then this is that thread.
   if (completion_.get_id() == std::this_thread::get_id()) {
-    completion_.detach();
+    farewells().replace(std::move(completion_));
   } else {
     completion_.join();
   }
@@ -98,10 +121,8 @@ VkResult WorkQueue::present(const VkPresentInfoKHR& info) {
 }
 
 uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
-  Result result{.preparations = std::move(preparations_),
-                .recorder = std::move(recorder),
-                .buffer = std::move(buffer),
-                .device = device_.weak_from_this().lock()};
+  Result result{.preparations = std::move(preparations_), .recorder = std::move(recorder), .buffer = std::move(buffer)};
+  if (result.buffer) result.device = device_.shared_from_this();
   preparedBytes_ = 0;
 
   VkCommandBufferSubmitInfo commands[2];
@@ -154,10 +175,9 @@ void WorkQueue::collectResults(const std::shared_ptr<Results>& results) {
     if (result.buffer) result.buffer->callHandlers(done ? Status::Completed : Status::Error);
     if (result.preparations) recycle(std::move(result.preparations));
     if (result.recorder) recycle(std::move(result.recorder));
-    if (result.buffer) result.buffer->finish();
-    result.buffer.reset();
     // Where this was the last owner, the queue is gone after this line, and `results` says so.
     result.device.reset();
+    if (result.buffer) result.buffer->finish();
   }
 }
 
