@@ -27,6 +27,7 @@ struct Modf {
   std::uint8_t columns;  // 0 when it is no matrix
   std::uint8_t rows;     // then the width of the vector, 1 for a scalar
   ty::ScalarKind kind;   // of the output
+  std::string name(std::string_view prefix) const;
   auto operator<=>(const Modf&) const = default;
 };
 // The two forms of `PerformLighting_V1`, for a shader that calls it and doesn't define it.

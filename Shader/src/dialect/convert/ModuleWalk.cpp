@@ -105,6 +105,7 @@ void ModuleWalk::convert_item(Item item) {
                  [&](auto&) { converted.push_back(std::move(item)); },
              },
              item.node);
+  c_.specialisation.make_copies();
 
   for (auto* items : {&c_.state.extra_items, &converted})
     output_.insert(output_.end(), std::move_iterator(items->begin()), std::move_iterator(items->end()));

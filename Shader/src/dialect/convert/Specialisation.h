@@ -3,8 +3,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
+#include <optional>
 #include <string>
-#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "dialect/convert/State.h"
@@ -17,21 +19,34 @@ class Specialisation {
  public:
   explicit Specialisation(Converter& converter) : c_(converter) {}
 
-  // Calls the copy of a function of State::specials for these arguments, making it when it is the first such call.
+  // Calls the copy of a function of State::specials for these arguments.
   T specialise_call(std::uint32_t function, std::vector<T> args, ast::Span at);
 
+  // Converts the copies that were called since the last time, and those that they call in turn, into
+  // State::extra_items. Called between the items of a stage: however copies call each other, none is converted inside
+  // another one.
+  void make_copies();
+
  private:
-  std::string make_variant(std::uint32_t function, std::vector<std::string> globals, ast::Span at);
+  struct Copy {
+    std::uint32_t function;            // index into State::functions
+    std::vector<std::string> globals;  // source names, one for each of Special::positions
+    std::string name;
+    std::vector<std::size_t> calls;          // other copies
+    std::optional<ast::Function> converted;  // until it has its place in the output
+  };
+
+  // The copy for these globals, a new one when it is the first such call; nothing when the stage has too many.
+  std::optional<std::size_t> copy_for(std::uint32_t function, std::vector<std::string> globals);
+  ast::Function unconverted(const Copy& copy) const;
+  void place(std::size_t copy);
 
   Converter& c_;
-  std::size_t nested_ = 0;  // copies being made right now, one inside the other
-  std::size_t made_ = 0;
+  std::vector<Copy> copies_;
+  std::map<std::pair<std::uint32_t, std::vector<std::string>>, std::size_t> index_;
+  std::size_t made_ = 0;                // so many of them are converted
+  std::optional<std::size_t> current_;  // the one that is being converted
+  std::size_t text_size_ = 0;           // of all copies together, as source
 };
-
-// Whether the statements assign to the variable, or increment or decrement it.
-bool writes(const std::vector<ast::Stmt>& stmts, std::string_view name);
-
-// Renames a variable from outside the statements in all of them, but not where a local of that name hides it.
-void substitute_block(std::vector<ast::Stmt>& stmts, std::string_view name, std::string_view replacement);
 
 }  // namespace xlat::dialect::convert

@@ -2,6 +2,7 @@
 // need nothing but this state. Converter.h tells how it is used.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -66,14 +67,9 @@ struct StructInfo {
 // A function with array or sampler parameters. GLSL can't be given them as the dialect gives them, so the function has
 // no place of its own in the output: every call gets a copy in which they are the globals that it passes.
 struct Special {
-  struct Variant {
-    std::vector<std::string> globals;  // source names, one for each of `positions`
-    std::string callee;
-  };
-
   ast::Function function;              // as it was parsed; without a body while only a prototype is known
   std::vector<std::size_t> positions;  // of the parameters that the copies lose, ascending
-  std::vector<Variant> variants;       // the copies made so far
+  std::size_t copies = 0;              // made so far
 };
 
 struct Settings {
@@ -117,6 +113,8 @@ struct State {
   // Declares a variable in the innermost scope and returns its printed name.
   std::string declare(std::string_view name, ty::Ty ty, VarKind kind, bool constant = false,
                       std::optional<std::int64_t> value = std::nullopt);
+  // How many variables there have been so far.
+  std::uint32_t declared() const { return next_id_; }
 
   // The innermost variable with this printed name, or null.
   const Var* find_emitted(std::string_view emitted) const { return scopes.find(names.source_name(emitted)); }
