@@ -131,5 +131,88 @@ TEST(BuiltinCalls, GlslsOwnAreConvertedWhereTheyAreAccepted) {
   expect_all(rows, "", true);
 }
 
+TEST(BuiltinCalls, WritesThroughModfAreSeen) {
+  const Translated result = translate_fragment(R"(
+varying vec4 level;
+varying float depth;
+uniform uint u;
+void main() {
+  vec3 whole[3];
+  int3 counts;
+  gl_FragColor = modf(level, level);
+  gl_FragColor.xyz = modf(depth * 2, counts) + modf(level.xyz, whole[u]) + modf(1, whole[2]);
+})");
+  EXPECT_THAT(result.errors, IsEmpty());
+  EXPECT_THAT(result.refusals, IsEmpty());
+  EXPECT_THAT(result.glsl, HasSubstr("level = _we_in_level;"));
+  EXPECT_THAT(result.glsl, Not(HasSubstr("_we_in_depth")));
+  EXPECT_THAT(result.glsl, HasSubstr("_zv_modf_0_3_int(vec3(depth * 2), counts)"));
+  // The subscript is looked at once, after the input.
+  EXPECT_THAT(result.glsl, HasSubstr("(_zv_call_5 = level.xyz, _zv_call_6 = int(u), "
+                                     "_zv_modf_0_3_float(_zv_call_5, whole[_zv_call_6]))"));
+  EXPECT_THAT(result.glsl, HasSubstr("_zv_modf_0_3_float(vec3(1.0), whole[2])"));
+}
+
+TEST(BuiltinCalls, TellWhatTheyRefuse) {
+  const auto errors_of = [](std::string_view call) {
+    return translate_fragment(std::string(kGlobals) + "void main() { vec4 o; " + std::string(call) + "; }").errors;
+  };
+  EXPECT_THAT(errors_of("modf(v3, o)"), ElementsAre("modf input and output shapes do not match"));
+  EXPECT_THAT(errors_of("modf(v3, unknown)"), ElementsAre("modf requires a scalar, vector or matrix output argument"));
+  EXPECT_THAT(errors_of("texSample3D(g_Volume, v2)"),
+              ElementsAre("a `sampler3D` is sampled with a 3-component coordinate"));
+  EXPECT_THAT(errors_of("fract(f)"), ElementsAre(HasSubstr("the dialect writes `frac`")));
+  EXPECT_THAT(errors_of("textureCompare(g_Shadow, v3)"), ElementsAre(HasSubstr("use `texSample2DCompare`")));
+}
+
+TEST(BuiltinCalls, HelpersAreWrittenOnceAndOnlyWhereNeeded) {
+  const Translated result = translate_fragment(R"(
+varying vec3 _zv_v;
+void main() { clip(_zv_v); clip(_zv_v - 1); clip(_zv_v.x); clip(unknown(1)); }
+vec4 unknown(int i) { return PerformLighting_V1(_zv_v, _zv_v, _zv_v, _zv_v, _zv_v, _zv_v, 1, 0); })");
+  EXPECT_THAT(result.errors, IsEmpty());
+  std::size_t clips = 0;
+  for (std::size_t at = 0; (at = result.glsl.find("void _zv1_clip(", at)) != std::string::npos; ++at) ++clips;
+  EXPECT_EQ(clips, 4u);  // one for each type that an untyped argument may have
+  EXPECT_THAT(result.glsl, HasSubstr("vec3 PerformLighting_V1("));
+
+  const Translated vertex = translate(request::StageKind::Vertex, "void main() { if (false) clip(1.0); }");
+  EXPECT_THAT(vertex.glsl, HasSubstr("\n    clip(1.0);"));
+}
+
+TEST(UserCalls, TheCheapestOverloadIsMeant) {
+  constexpr std::string_view kFunctions = R"(
+float one(float a) { return a; }
+int one(int a) { return a; }
+float pair(float a, int b) { return a; }
+int pair(int a, float b) { return a; }
+float narrow(vec2 a) { return a.x; }
+float narrow(vec4 a) { return a.x; }
+float saturate(float a) { return a; }
+float frac(float2 a, float b) { return b; }
+float give(out float a) { a = 1; return a; }
+float give(out vec2 a) { a = 1; return a.x; }
+float sum(vec3 a, bool b) { return a.x; }
+)";
+  const Row rows[] = {
+      {"int", "one(1)", "one(1)"},
+      {"float", "one(f)", "one(f)"},
+      {"float", "narrow(v3)", "narrow(v3.xy)"},
+      {"float", "sum(v4, 1)", "sum(v4.xyz, (1 != 0))"},
+      {"float", "sum(1, f)", "sum(vec3(1.0), (f != 0.0))"},
+      {"float", "give(v2)", "give(v2)"},
+      // A built-in is meant unless the shader's own function fits without loss.
+      {"float", "saturate(i)", "saturate(float(i))"},
+      {"vec2", "saturate(v2)", "clamp(v2, 0.0, 1.0)"},
+      {"float", "frac(v2, 1)", "frac(v2, 1.0)"},
+  };
+  expect_all(rows, kFunctions);
+
+  // GLSL may still tell which one is closer.
+  const Translated ambiguous =
+      translate_fragment(std::string(kFunctions) + "void main() { gl_FragColor = pair(1, 2); }");
+  EXPECT_THAT(ambiguous.glsl, HasSubstr("gl_FragColor = pair(1, 2);"));
+}
+
 }  // namespace
 }  // namespace xlat::dialect
