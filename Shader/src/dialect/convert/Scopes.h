@@ -37,7 +37,7 @@ class Scopes {
    public:
     explicit Open(Scopes& scopes) : scopes_(scopes) { scopes_.starts_.push_back(scopes_.vars_.size()); }
     ~Open() {
-      scopes_.take_from(scopes_.starts_.back(), nullptr);
+      scopes_.end_from(scopes_.starts_.back());
       scopes_.starts_.pop_back();
     }
     Open(const Open&) = delete;
@@ -45,21 +45,6 @@ class Scopes {
 
    private:
     Scopes& scopes_;
-  };
-
-  // Hides everything but the globals until the end of the C++ block, so that a function can be converted in the middle
-  // of another one.
-  class OnlyGlobals {
-   public:
-    explicit OnlyGlobals(Scopes& scopes);
-    ~OnlyGlobals();
-    OnlyGlobals(const OnlyGlobals&) = delete;
-    OnlyGlobals& operator=(const OnlyGlobals&) = delete;
-
-   private:
-    Scopes& scopes_;
-    std::vector<Var> hidden_;  // innermost first
-    std::vector<std::size_t> hidden_starts_;
   };
 
   // Declares in the innermost scope; from now on the name means this variable.
@@ -71,8 +56,8 @@ class Scopes {
  private:
   static constexpr std::size_t kNone = static_cast<std::size_t>(-1);
 
-  // Ends the variables from this one on; `taken`, when there is one, gets them, the last one first.
-  void take_from(std::size_t start, std::vector<Var>* taken);
+  // Ends the variables from this one on.
+  void end_from(std::size_t start);
 
   std::vector<Var> vars_;              // outermost first
   std::vector<std::size_t> shadowed_;  // per variable: the one that its name meant before, or kNone

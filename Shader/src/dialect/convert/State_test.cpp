@@ -33,12 +33,6 @@ TEST(Scopes, NamesMeanTheInnermostVariable) {
       const Scopes::Open block(state.scopes);
       state.declare("x", Ty::Scalar(ScalarKind::Uint), VarKind::Local);
       EXPECT_EQ(state.scopes.find("x")->ty.kind, ScalarKind::Uint);
-
-      const Scopes::OnlyGlobals elsewhere(state.scopes);
-      EXPECT_EQ(state.scopes.find("x")->ty.kind, ScalarKind::Int);
-      EXPECT_EQ(state.scopes.find("y"), nullptr);
-      const Scopes::Open other_function(state.scopes);
-      state.declare("x", Ty::Scalar(ScalarKind::Bool), VarKind::Local);
     }
     EXPECT_EQ(state.scopes.find("x")->kind, VarKind::Param);
     EXPECT_NE(state.scopes.find("y"), nullptr);
