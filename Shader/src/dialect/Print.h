@@ -1,5 +1,5 @@
 // Writes a syntax tree as GLSL text: two spaces per level, one statement per line, parentheses only where the tree
-// needs them. What it writes can be parsed again into the same tree. Names and literals stand as the tree holds them.
+// needs them. What it writes means the same when parsed again. Names and literals stand as the tree holds them.
 #pragma once
 
 #include <string>
