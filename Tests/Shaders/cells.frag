@@ -4,6 +4,7 @@
 uniform sampler2D g_Texture0; // {"hidden":true}
 uniform vec4 g_Texture0Resolution;
 uniform int g_Every; // {"material":"every","default":5}
+uniform float filter; // {"material":"grain","default":0.05}
 
 varying vec2 v_TexCoord;
 varying int v_Cells;
@@ -21,8 +22,8 @@ void main() {
 	float2 place = v_TexCoord * cells;
 	int2 cell = int2(floor(place));
 	float2 middle = (floor(place) + 0.5) / cells;
-	float4 color = texLoad2D(g_Texture0, middle, g_Texture0Resolution.xy);
-	color.rgb *= isOutline(cell, frac(place)) ? 0.2 : 1;
-	color.rgb += (noise(middle) - 0.5) * 0.05;
-	gl_FragColor = color;
+	float4 sample = texLoad2D(g_Texture0, middle, g_Texture0Resolution.xy);
+	sample.rgb *= isOutline(cell, frac(place)) ? 0.2 : 1;
+	sample.rgb += (noise(middle) - 0.5) * filter;
+	gl_FragColor = sample;
 }
