@@ -51,7 +51,8 @@ struct Member {
   bool operator==(const Member&) const = default;
 };
 
-inline bool Value::operator==(const Value&) const = default;
+// Written out, because clang 14 can't make this one itself.
+inline bool Value::operator==(const Value& other) const { return kind == other.kind; }
 
 struct JsonError {
   std::string message;
