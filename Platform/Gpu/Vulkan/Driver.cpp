@@ -1,5 +1,7 @@
 #include "Platform/Gpu/Vulkan/Driver.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -93,6 +95,13 @@ int speedRank(VkPhysicalDevice physical) {
   }
 }
 
+// A software driver draws in the program's own heap, with fresh memory for each frame. The C library would hand it back
+// to the system every time, and a frame of a thousand draws would take twenty times as long.
+void keepHeapForSoftwareDriver() {
+  mallopt(M_TRIM_THRESHOLD, 128 << 20);
+  mallopt(M_TOP_PAD, 16 << 20);
+}
+
 }  // namespace
 
 std::unique_ptr<Driver> Driver::open() {
@@ -166,6 +175,7 @@ bool Driver::openDevice() {
   VkPhysicalDeviceProperties2 asked{.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2, .pNext = &ids};
   vkGetPhysicalDeviceProperties2(physical, &asked);
   properties = asked.properties;
+  if (properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU) keepHeapForSoftwareDriver();
   vkGetPhysicalDeviceMemoryProperties(physical, &memory);
 
   const Features has(physical);
