@@ -49,9 +49,7 @@ inline std::vector<ExampleShader> example_shaders() {
 class ExampleFiles : public source::IncludeSource {
  public:
   source::ReadResult read(std::string_view path) override {
-    static const std::filesystem::path folder =
-        std::filesystem::path(__FILE__).parent_path() / ".." / ".." / "Tests" / "Shaders";
-    std::ifstream file(folder / path, std::ios::binary);
+    std::ifstream file(std::filesystem::path(ZORVANE_EXAMPLE_SHADERS) / path, std::ios::binary);
     if (!file) return include::IncludeError{std::string(path), include::NotFound{}};
     return std::make_shared<const std::string>(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
   }

@@ -21,8 +21,8 @@ using Tag = Ty::Tag;
 bool is_numeric(const Ty& ty) { return ty.is(Tag::Scalar) || ty.is(Tag::Vector); }
 bool is_integer(ScalarKind kind) { return kind == ScalarKind::Int || kind == ScalarKind::Uint; }
 
-// A literal as GLSL writes it, with its type. The dialect also takes `1f`, `1.0L` and `5ul`.
-T number(std::string text, ast::Span at) {
+// Writes a literal as GLSL does, and returns its type. The dialect also takes `1f`, `1.0L` and `5ul`.
+Ty number(std::string& text) {
   const bool hexadecimal = text.starts_with("0x") || text.starts_with("0X");
   const std::size_t last_digit = text.find_last_not_of(hexadecimal ? "uUlL" : "fFuUlL");
   const std::string_view digits = std::string_view(text).substr(0, last_digit + 1);
@@ -31,12 +31,11 @@ T number(std::string text, ast::Span at) {
   const bool pointed = !hexadecimal && digits.find_first_of(".eE") != digits.npos;
   const bool real = pointed || suffix.find_first_of("fF") != suffix.npos;
   const bool is_unsigned = !real && suffix.find_first_of("uU") != suffix.npos;
-  const ScalarKind kind = real ? ScalarKind::Float : is_unsigned ? ScalarKind::Uint : ScalarKind::Int;
 
   const std::string_view accepted = pointed ? "fF" : is_unsigned ? "uU" : "";
   if (suffix.size() > 1 || accepted.find(suffix) == accepted.npos)
     text = std::string(digits) + (is_unsigned ? "u" : real && !pointed ? ".0" : "");
-  return {Expr(ExprKind::Number{std::move(text)}, at.start, at.end), Ty::Scalar(kind)};
+  return Ty::Scalar(real ? ScalarKind::Float : is_unsigned ? ScalarKind::Uint : ScalarKind::Int);
 }
 
 std::optional<Operator> operation_of(Operator assignment) {
@@ -54,46 +53,44 @@ std::optional<Operator> operation_of(Operator assignment) {
 
 }  // namespace
 
-T Expressions::expr_target(Expr&& expr, const Ty* expected) {
+Ty Expressions::convert(Expr& expr, const Ty* expected) {
   const ast::Span at = {expr.start, expr.end};
-  const auto untyped = [&](auto kind) { return T{Expr(std::move(kind), at.start, at.end), Ty::Unknown()}; };
+  const auto replace = [&](T value) {
+    expr = std::move(value.expr);
+    return std::move(value.ty);
+  };
   return std::visit(
       ast::Overloaded{
-          [&](ExprKind::Number& literal) { return number(std::move(literal.text), at); },
-          [&](ExprKind::Bool&) {
-            return T{std::move(expr), Ty::Scalar(ScalarKind::Bool)};
-          },
-          [&](ExprKind::Ident& ident) { return this->ident(std::move(ident.text), at); },
-          [&](ExprKind::Paren& paren) {
-            T inner = expr_target(std::move(*paren.inner), expected);
-            return T{Expr(ExprKind::Paren{std::move(inner.expr)}, at.start, at.end), std::move(inner.ty)};
-          },
-          [&](ExprKind::Unary& unary) { return c_.operators.unary(unary.op, std::move(*unary.operand), at); },
-          [&](ExprKind::Postfix& postfix) { return this->postfix(postfix.op, std::move(*postfix.operand), at); },
-          [&](ExprKind::Binary& binary) {
-            return c_.operators.binary(binary.op, std::move(*binary.lhs), std::move(*binary.rhs), at, expected);
-          },
-          [&](ExprKind::Assign& assign) {
-            return this->assign(assign.op, std::move(*assign.target), std::move(*assign.value), at);
-          },
-          [&](ExprKind::Ternary& ternary) {
-            return conditional(std::move(*ternary.cond), std::move(*ternary.then), std::move(*ternary.otherwise), at);
-          },
+          [](ExprKind::Number& literal) { return number(literal.text); },
+          [](ExprKind::Bool&) { return Ty::Scalar(ScalarKind::Bool); },
+          [&](ExprKind::Ident& ident) { return this->ident(ident.text); },
+          [&](ExprKind::Paren& paren) { return convert(*paren.inner, expected); },
+          [&](ExprKind::Unary& unary) { return replace(c_.operators.unary(unary.op, std::move(*unary.operand), at)); },
+          [&](ExprKind::Postfix& postfix) { return this->postfix(postfix); },
+          [&](ExprKind::Binary&) { return c_.operators.binary(expr, expected); },
+          [&](ExprKind::Assign& assign) { return this->assign(expr, assign); },
+          [&](ExprKind::Ternary& ternary) { return conditional(ternary); },
           [&](ExprKind::Comma& comma) {
-            std::vector<T> elements = all(std::move(comma.elements));
-            Ty last = elements.empty() ? Ty::Unknown() : elements.back().ty;
-            return T{Expr(ExprKind::Comma{exprs_of(std::move(elements))}, at.start, at.end), std::move(last)};
+            Ty last;
+            for (Expr& element : comma.elements) last = convert(element);
+            return last;
           },
-          [&](ExprKind::Call& call) { return this->call(std::move(call), at); },
-          [&](ExprKind::Index& index) { return this->index(std::move(*index.base), std::move(*index.index), at); },
-          [&](ExprKind::Member& member) { return this->member(std::move(*member.base), std::move(member.name), at); },
-          [&](ExprKind::MethodCall& call) { return method_call(std::move(call), at); },
+          [&](ExprKind::Call& call) { return this->call(expr, call); },
+          [&](ExprKind::Index& index) { return this->index(index); },
+          [&](ExprKind::Member& member) { return this->member(expr, member); },
+          [&](ExprKind::MethodCall& call) { return method_call(call); },
           [&](ExprKind::InitList& list) {
-            return untyped(ExprKind::InitList{exprs_of(all(std::move(list.elements)))});
+            for (Expr& element : list.elements) convert(element);
+            return Ty::Unknown();
           },
-          [&](ExprKind::Raw& raw) { return untyped(std::move(raw)); },
+          [](ExprKind::Raw&) { return Ty::Unknown(); },
       },
       expr.kind);
+}
+
+T Expressions::expr(Expr&& expr) {
+  Ty ty = convert(expr);
+  return {std::move(expr), std::move(ty)};
 }
 
 std::vector<T> Expressions::all(std::vector<Expr> exprs) {
@@ -103,136 +100,107 @@ std::vector<T> Expressions::all(std::vector<Expr> exprs) {
   return converted;
 }
 
-T Expressions::ident(std::string name, ast::Span at) {
-  if (const Var* var = c_.state.scopes.find(name)) return {Expr::ident(var->emit, at.start, at.end), var->ty};
-
+Ty Expressions::ident(std::string& name) {
+  if (const Var* var = c_.state.scopes.find(name)) {
+    if (name != var->emit) name = var->emit;
+    return var->ty;
+  }
   if (name == "gl_VertexID") name = "gl_VertexIndex";
   if (name == "gl_InstanceID") name = "gl_InstanceIndex";
-  Ty ty = builtins::builtin_variable(name).value_or(Ty::Unknown());
-  return {Expr(ExprKind::Ident{std::move(name)}, at.start, at.end), std::move(ty)};
+  return builtins::builtin_variable(name).value_or(Ty::Unknown());
 }
 
-T Expressions::postfix(Operator op, Expr&& operand, ast::Span at) {
-  if (const std::string* root = root_ident(operand)) c_.state.note_write(*root);
-  T value = expr(std::move(operand));
-  return {Expr(ExprKind::Postfix{std::move(value.expr), op}, at.start, at.end), std::move(value.ty)};
+Ty Expressions::postfix(ExprKind::Postfix& postfix) {
+  if (const std::string* root = root_ident(*postfix.operand)) c_.state.note_write(*root);
+  return convert(*postfix.operand);
 }
 
-T Expressions::member(Expr&& base_expr, std::string name, ast::Span at) {
-  T base = expr(std::move(base_expr));
-  const Ty& from = base.ty;
-  const auto access = [&](Ty ty) {
-    return T{Expr(ExprKind::Member{std::move(base.expr), std::move(name)}, at.start, at.end), std::move(ty)};
-  };
-
-  if (from.is(Tag::Scalar)) {
-    const auto swizzled = swizzle_type(from.kind, 1, name);
-    if (!swizzled) return access(Ty::Unknown());
-    return swizzled->is(Tag::Vector) ? broadcast(std::move(base), swizzled->width) : std::move(base);
+Ty Expressions::member(Expr& expr, ExprKind::Member& member) {
+  Ty base = convert(*member.base);
+  if (base.is(Tag::Vector)) return swizzle_type(base.kind, base.width, member.name).value_or(Ty::Unknown());
+  if (base.is(Tag::Struct)) {
+    const StructInfo::Field* field = c_.state.structs[base.index].member(member.name);
+    if (!field) return Ty::Unknown();
+    member.name = field->emit;
+    return field->ty;
   }
-  if (from.is(Tag::Vector)) return access(swizzle_type(from.kind, from.width, name).value_or(Ty::Unknown()));
-  if (from.is(Tag::Struct)) {
-    if (const StructInfo::Field* field = c_.state.structs[from.index].member(name)) {
-      name = field->emit;
-      return access(field->ty);
-    }
+  if (!base.is(Tag::Scalar)) return Ty::Unknown();
+
+  // GLSL has no swizzles on scalars.
+  const auto swizzled = swizzle_type(base.kind, 1, member.name);
+  if (!swizzled) return Ty::Unknown();
+  T scalar = {std::move(*member.base), std::move(base)};
+  expr = swizzled->is(Tag::Vector) ? broadcast(std::move(scalar), swizzled->width).expr : std::move(scalar.expr);
+  return *swizzled;
+}
+
+Ty Expressions::index(ExprKind::Index& index) {
+  const Ty base = convert(*index.base);
+  const Ty subscript = convert(*index.index);
+  if (subscript.is(Tag::Scalar) && !is_integer(subscript.kind))
+    *index.index = scalar_convert(std::move(*index.index), subscript.kind, ScalarKind::Int);
+
+  if (base.is(Tag::Array)) return *base.element;
+  if (base.is(Tag::Matrix)) return Ty::Vector(ScalarKind::Float, base.rows);
+  if (base.is(Tag::Vector)) return Ty::Scalar(base.kind);
+  return Ty::Unknown();
+}
+
+Ty Expressions::method_call(ExprKind::MethodCall& call) {
+  convert(*call.receiver);
+  for (Expr& arg : call.args) convert(arg);
+  return call.name == "length" ? Ty::Scalar(ScalarKind::Int) : Ty::Unknown();
+}
+
+Ty Expressions::conditional(ExprKind::Ternary& ternary) {
+  Ty cond = convert(*ternary.cond);
+  if (!cond.is_scalar(ScalarKind::Bool)) *ternary.cond = cond_of({std::move(*ternary.cond), std::move(cond)});
+
+  Ty then_ty = convert(*ternary.then);
+  Ty otherwise_ty = convert(*ternary.otherwise);
+  if (then_ty == otherwise_ty) return then_ty;
+  if (!is_numeric(then_ty) || !is_numeric(otherwise_ty)) return Ty::Unknown();
+
+  // A bool has the lowest kind, so a number beside it decides.
+  const ScalarKind kind = std::max(then_ty.kind, otherwise_ty.kind);
+  T then = convert_kind({std::move(*ternary.then), std::move(then_ty)}, kind);
+  T otherwise = convert_kind({std::move(*ternary.otherwise), std::move(otherwise_ty)}, kind);
+  if (then.ty.is(Tag::Vector) && otherwise.ty.is(Tag::Vector)) {
+    const std::uint8_t width = std::min(then.ty.width, otherwise.ty.width);
+    then = narrow_to(std::move(then), width);
+    otherwise = narrow_to(std::move(otherwise), width);
+  } else if (const std::uint8_t width = std::max(then.ty.width, otherwise.ty.width); width > 1) {
+    then = broadcast(std::move(then), width);
+    otherwise = broadcast(std::move(otherwise), width);
   }
-  return access(Ty::Unknown());
+  *ternary.then = std::move(then.expr);
+  *ternary.otherwise = std::move(otherwise.expr);
+  return then.ty;
 }
 
-T Expressions::index(Expr&& base_expr, Expr&& index_expr, ast::Span at) {
-  T base = expr(std::move(base_expr));
-  T index = expr(std::move(index_expr));
-  if (index.ty.is(Tag::Scalar) && !is_integer(index.ty.kind))
-    index.expr = scalar_convert(std::move(index.expr), index.ty.kind, ScalarKind::Int);
+Ty Expressions::assign(Expr& expr, ExprKind::Assign& assign) {
+  if (const std::string* root = root_ident(*assign.target)) c_.state.note_write(*root);
+  Ty target = convert(*assign.target);
+  Ty value = convert(*assign.value, assign.op == Operator::Assign ? &target : nullptr);
 
-  Ty element;
-  if (base.ty.is(Tag::Array)) element = *base.ty.element;
-  if (base.ty.is(Tag::Matrix)) element = Ty::Vector(ScalarKind::Float, base.ty.rows);
-  if (base.ty.is(Tag::Vector)) element = Ty::Scalar(base.ty.kind);
-  return {Expr(ExprKind::Index{std::move(base.expr), std::move(index.expr)}, at.start, at.end), std::move(element)};
-}
-
-T Expressions::method_call(ExprKind::MethodCall call, ast::Span at) {
-  Ty ty = call.name == "length" ? Ty::Scalar(ScalarKind::Int) : Ty::Unknown();
-  Expr receiver = expr(std::move(*call.receiver)).expr;
-  std::vector<Expr> args = exprs_of(all(std::move(call.args)));
-  return {Expr(ExprKind::MethodCall{std::move(receiver), std::move(call.name), std::move(args)}, at.start, at.end),
-          std::move(ty)};
-}
-
-T Expressions::call(ExprKind::Call call, ast::Span at) {
-  return std::visit(
-      ast::Overloaded{
-          [&](ast::Callee::Name& name) { return c_.calls.named_call(name.text, std::move(call.args), at); },
-          [&](ast::Callee::Ctor& ctor) { return ctor_call(std::move(ctor.type), std::move(call.args), at); },
-          [&](ast::Callee::Cast& cast) { return this->cast(cast.type, std::move(call.args), at); },
-      },
-      call.callee.node);
-}
-
-T Expressions::ctor_call(ast::TypeRef type, std::vector<Expr> arg_exprs, ast::Span at) {
-  c_.state.check_type(type, at);
-  Ty ty = c_.state.resolve_type(type);
-  std::vector<T> args = all(std::move(arg_exprs));
-  if (!c_.state.settings.accept_glsl) check_component_count(type, ty, args, at);
-
-  std::vector<Expr> exprs;
-  if (ty.is(Tag::Array)) {
-    for (T& arg : args) exprs.push_back(coerce(std::move(arg), *ty.element));
-  } else {
-    exprs = constructor_args(element_kind(ty), std::move(args));
+  if (assign.op == Operator::Assign) {
+    if (value != target) *assign.value = coerce({std::move(*assign.value), std::move(value)}, target);
+    return target;
   }
-  c_.statements.convert_dims(type.dims);
-  emit_type_alias(type);
-  return {Expr(ExprKind::Call{{ast::Callee::Ctor{std::move(type)}}, std::move(exprs)}, at.start, at.end),
-          std::move(ty)};
-}
+  if (!is_numeric(target) || !is_numeric(value)) return target;
 
-// The dialect broadcasts and truncates with casts only; its constructors want every component.
-void Expressions::check_component_count(const ast::TypeRef& type, const Ty& ty, const std::vector<T>& args,
-                                        ast::Span at) {
-  if (!ty.is_vector(ScalarKind::Float)) return;
-  std::size_t count = 0;
-  for (const T& arg : args) {
-    if (!is_numeric(arg.ty)) return;
-    count += arg.ty.is(Tag::Vector) ? arg.ty.width : 1;
+  const bool in_floats = assign.op == Operator::ModAssign
+                             ? target.kind == ScalarKind::Float
+                             : (assign.op == Operator::MulAssign || assign.op == Operator::DivAssign) &&
+                                   is_integer(target.kind) && value.kind == ScalarKind::Float;
+  if (in_floats) {
+    T computed = assign_computed(*operation_of(assign.op), {std::move(*assign.target), target},
+                                 {std::move(*assign.value), std::move(value)}, {expr.start, expr.end});
+    expr = std::move(computed.expr);
+  } else if (value != target) {
+    *assign.value = compound_value(assign.op, target, {std::move(*assign.value), std::move(value)}).expr;
   }
-  if (count == ty.width) return;
-  c_.state.error(at, "`" + type.word() + "` requires " + std::to_string(ty.width) + " numeric components, got " +
-                         std::to_string(count) + "; use an explicit cast for broadcast or truncation");
-}
-
-T Expressions::cast(const ast::TypeRef& type, std::vector<Expr> arg_exprs, ast::Span at) {
-  c_.state.check_type(type, at);
-  const Ty ty = c_.state.resolve_type(type);
-  std::vector<T> args = all(std::move(arg_exprs));
-  if (ty.glsl_name()) return typed_ctor(ty, std::move(args), at);
-
-  c_.state.unsupported(at, type.word(), "only scalars, vectors and matrices can be the target of a cast");
-  return {args.empty() ? Expr() : std::move(args.front().expr), Ty::Unknown()};
-}
-
-T Expressions::assign(Operator op, Expr&& target_expr, Expr&& value_expr, ast::Span at) {
-  if (const std::string* root = root_ident(target_expr)) c_.state.note_write(*root);
-  T target = expr(std::move(target_expr));
-
-  if (op == Operator::Assign) {
-    Expr value = coerce(expr_target(std::move(value_expr), &target.ty), target.ty);
-    return {assignment(std::move(target.expr), std::move(value), at), std::move(target.ty)};
-  }
-
-  T value = expr(std::move(value_expr));
-  if (is_numeric(target.ty) && is_numeric(value.ty)) {
-    const bool in_floats = op == Operator::ModAssign
-                               ? target.ty.kind == ScalarKind::Float
-                               : (op == Operator::MulAssign || op == Operator::DivAssign) &&
-                                     is_integer(target.ty.kind) && value.ty.kind == ScalarKind::Float;
-    if (in_floats) return assign_computed(*operation_of(op), std::move(target), std::move(value), at);
-    value = compound_value(op, target.ty, std::move(value));
-  }
-  return {Expr(ExprKind::Assign{std::move(target.expr), op, std::move(value.expr)}, at.start, at.end),
-          std::move(target.ty)};
+  return target;
 }
 
 // The value of a compound assignment as GLSL wants it beside a target of this type.
@@ -279,31 +247,60 @@ T Expressions::assign_computed(Operator op, T&& target, T&& value, ast::Span at)
   return {Expr(ExprKind::Comma{std::move(sequence)}, at.start, at.end), std::move(target.ty)};
 }
 
-T Expressions::conditional(Expr&& cond_expr, Expr&& then_expr, Expr&& otherwise_expr, ast::Span at) {
-  Expr cond = cond_of(expr(std::move(cond_expr)));
-  T then = expr(std::move(then_expr));
-  T otherwise = expr(std::move(otherwise_expr));
+Ty Expressions::call(Expr& expr, ExprKind::Call& call) {
+  const ast::Span at = {expr.start, expr.end};
+  const auto replace = [&](T value) {
+    expr = std::move(value.expr);
+    return std::move(value.ty);
+  };
+  return std::visit(
+      ast::Overloaded{
+          [&](ast::Callee::Name& name) { return replace(c_.calls.named_call(name.text, std::move(call.args), at)); },
+          [&](ast::Callee::Ctor& ctor) { return ctor_call(ctor.type, call.args, at); },
+          [&](ast::Callee::Cast& cast) { return replace(this->cast(cast.type, std::move(call.args), at)); },
+      },
+      call.callee.node);
+}
 
-  Ty ty;
-  if (then.ty == otherwise.ty) {
-    ty = then.ty;
-  } else if (is_numeric(then.ty) && is_numeric(otherwise.ty)) {
-    // A bool has the lowest kind, so a number beside it decides.
-    const ScalarKind kind = std::max(then.ty.kind, otherwise.ty.kind);
-    then = convert_kind(std::move(then), kind);
-    otherwise = convert_kind(std::move(otherwise), kind);
-    if (then.ty.is(Tag::Vector) && otherwise.ty.is(Tag::Vector)) {
-      const std::uint8_t width = std::min(then.ty.width, otherwise.ty.width);
-      then = narrow_to(std::move(then), width);
-      otherwise = narrow_to(std::move(otherwise), width);
-    } else if (const std::uint8_t width = std::max(then.ty.width, otherwise.ty.width); width > 1) {
-      then = broadcast(std::move(then), width);
-      otherwise = broadcast(std::move(otherwise), width);
+Ty Expressions::ctor_call(ast::TypeRef& type, std::vector<Expr>& args, ast::Span at) {
+  c_.state.check_type(type, at);
+  Ty ty = c_.state.resolve_type(type);
+  const auto element = element_kind(ty);
+
+  std::size_t components = 0;
+  bool counted = ty.is_vector(ScalarKind::Float) && !c_.state.settings.accept_glsl;
+  for (Expr& arg : args) {
+    Ty from = convert(arg);
+    counted = counted && is_numeric(from);
+    components += std::max<std::size_t>(from.width, 1);
+    if (ty.is(Tag::Array)) {
+      arg = coerce({std::move(arg), std::move(from)}, *ty.element);
+    } else if (from.is_scalar(ScalarKind::Bool)) {
+      arg = std::move(constructor_args(element, ast::list(T{std::move(arg), std::move(from)})).front());
     }
-    ty = then.ty;
   }
-  return {Expr(ExprKind::Ternary{std::move(cond), std::move(then.expr), std::move(otherwise.expr)}, at.start, at.end),
-          std::move(ty)};
+  if (counted) check_component_count(type, ty.width, components, at);
+
+  c_.statements.convert_dims(type.dims);
+  emit_type_alias(type);
+  return ty;
+}
+
+// The dialect broadcasts and truncates with casts only; its constructors want every component.
+void Expressions::check_component_count(const ast::TypeRef& type, std::size_t wanted, std::size_t count, ast::Span at) {
+  if (count == wanted) return;
+  c_.state.error(at, "`" + type.word() + "` requires " + std::to_string(wanted) + " numeric components, got " +
+                         std::to_string(count) + "; use an explicit cast for broadcast or truncation");
+}
+
+T Expressions::cast(const ast::TypeRef& type, std::vector<Expr> arg_exprs, ast::Span at) {
+  c_.state.check_type(type, at);
+  const Ty ty = c_.state.resolve_type(type);
+  std::vector<T> args = all(std::move(arg_exprs));
+  if (ty.glsl_name()) return typed_ctor(ty, std::move(args), at);
+
+  c_.state.unsupported(at, type.word(), "only scalars, vectors and matrices can be the target of a cast");
+  return {args.empty() ? Expr() : std::move(args.front().expr), Ty::Unknown()};
 }
 
 }  // namespace xlat::dialect::convert

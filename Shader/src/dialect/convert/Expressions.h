@@ -1,8 +1,8 @@
 // Converts any expression of the dialect into GLSL and types it.
 #pragma once
 
+#include <cstddef>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "dialect/convert/State.h"
@@ -15,30 +15,31 @@ class Expressions {
  public:
   explicit Expressions(Converter& converter) : c_(converter) {}
 
-  T expr(ast::Expr&& expr) { return expr_target(std::move(expr), nullptr); }
-  // `expected` is the type of the variable that gets the value, or null. It widens a vec2 in a sum; the caller coerces.
-  T expr_target(ast::Expr&& expr, const ty::Ty* expected);
+  // Converts an expression where it stands, and returns its type. Most of a shader is GLSL already, and stays
+  // untouched. `expected` is the type of the variable that gets the value, or null. It widens a vec2 in a sum; the
+  // caller coerces.
+  ty::Ty convert(ast::Expr& expr, const ty::Ty* expected = nullptr);
 
-  // Each with no expected type, left to right.
+  // The same as a value, and for several, left to right.
+  T expr(ast::Expr&& expr);
   std::vector<T> all(std::vector<ast::Expr> exprs);
 
-  T assign(lexer::Operator op, ast::Expr&& target, ast::Expr&& value, ast::Span at);
-  T conditional(ast::Expr&& cond, ast::Expr&& then, ast::Expr&& otherwise, ast::Span at);
-
  private:
-  T ident(std::string name, ast::Span at);
-  T postfix(lexer::Operator op, ast::Expr&& operand, ast::Span at);
-  T member(ast::Expr&& base, std::string name, ast::Span at);
-  T index(ast::Expr&& base, ast::Expr&& index, ast::Span at);
-  T method_call(ast::ExprKind::MethodCall call, ast::Span at);
+  ty::Ty ident(std::string& name);
+  ty::Ty postfix(ast::ExprKind::Postfix& postfix);
+  ty::Ty member(ast::Expr& expr, ast::ExprKind::Member& member);
+  ty::Ty index(ast::ExprKind::Index& index);
+  ty::Ty method_call(ast::ExprKind::MethodCall& call);
+  ty::Ty conditional(ast::ExprKind::Ternary& ternary);
 
-  T call(ast::ExprKind::Call call, ast::Span at);
-  T ctor_call(ast::TypeRef type, std::vector<ast::Expr> args, ast::Span at);
-  void check_component_count(const ast::TypeRef& type, const ty::Ty& ty, const std::vector<T>& args, ast::Span at);
-  T cast(const ast::TypeRef& type, std::vector<ast::Expr> args, ast::Span at);
-
+  ty::Ty assign(ast::Expr& expr, ast::ExprKind::Assign& assign);
   T compound_value(lexer::Operator op, const ty::Ty& target, T&& value);
   T assign_computed(lexer::Operator op, T&& target, T&& value, ast::Span at);
+
+  ty::Ty call(ast::Expr& expr, ast::ExprKind::Call& call);
+  ty::Ty ctor_call(ast::TypeRef& type, std::vector<ast::Expr>& args, ast::Span at);
+  void check_component_count(const ast::TypeRef& type, std::size_t wanted, std::size_t count, ast::Span at);
+  T cast(const ast::TypeRef& type, std::vector<ast::Expr> args, ast::Span at);
 
   Converter& c_;
 };

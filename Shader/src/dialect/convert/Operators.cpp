@@ -27,6 +27,29 @@ T plain(Operator op, T&& lhs, T&& rhs, ast::Span at, Ty ty) {
   return {Expr(ExprKind::Binary{std::move(lhs.expr), op, std::move(rhs.expr)}, at.start, at.end), std::move(ty)};
 }
 
+// The type of an operation that GLSL takes as the dialect writes it, which most are; nothing when it needs a closer
+// look.
+std::optional<Ty> type_as_written(Operator op, const Ty& lhs, const Ty& rhs) {
+  if (!is_numeric(lhs) || !is_numeric(rhs) || lhs.kind != rhs.kind || lhs.kind == ScalarKind::Bool) return std::nullopt;
+  if (lhs.is(Tag::Vector) && rhs.is(Tag::Vector) && lhs.width != rhs.width) return std::nullopt;
+  switch (op) {
+    case Operator::Add:
+    case Operator::Sub:
+    case Operator::Mul:
+    case Operator::Div:
+      return lhs.is(Tag::Vector) ? lhs : rhs;
+    case Operator::Less:
+    case Operator::Greater:
+    case Operator::LessEqual:
+    case Operator::GreaterEqual:
+    case Operator::Equal:
+    case Operator::NotEqual:
+      return Ty::Scalar(ScalarKind::Bool);
+    default:
+      return std::nullopt;
+  }
+}
+
 const Expr& peeled(const Expr& expr) {
   const Expr* at = &expr;
   while (const auto* paren = at->as<ExprKind::Paren>()) at = &*paren->inner;
@@ -72,21 +95,29 @@ void match_kinds(T& real, T& integer) {
 
 }  // namespace
 
-T Operators::binary(Operator op, Expr&& lhs, Expr&& rhs, ast::Span at, const Ty* expected) {
+Ty Operators::binary(Expr& expr, const Ty* expected) {
+  auto& node = *expr.as<ExprKind::Binary>();
+  const Operator op = node.op;
   const Ty vec2 = Ty::Vector(ScalarKind::Float, 2);
   const Ty vec3 = Ty::Vector(ScalarKind::Float, 3);
   const bool widens = expected && (op == Operator::Add || op == Operator::Sub) && *expected == vec3;
-  const bool widens_left = widens && is_written_vec2(lhs);
-  const bool widens_right = widens && is_written_vec2(rhs);
+  const bool widens_left = widens && is_written_vec2(*node.lhs);
+  const bool widens_right = widens && is_written_vec2(*node.rhs);
 
-  T left = c_.expressions.expr(std::move(lhs));
-  T right = c_.expressions.expr(std::move(rhs));
-  if (widens_right && left.ty == vec3 && right.ty == vec2) {
-    right = pad_to_vec3(std::move(right));
-  } else if (widens_left && right.ty == vec3 && left.ty == vec2) {
-    left = pad_to_vec3(std::move(left));
+  Ty left = c_.expressions.convert(*node.lhs);
+  Ty right = c_.expressions.convert(*node.rhs);
+  if (auto ty = type_as_written(op, left, right)) return *std::move(ty);
+
+  T lhs = {std::move(*node.lhs), std::move(left)};
+  T rhs = {std::move(*node.rhs), std::move(right)};
+  if (widens_right && lhs.ty == vec3 && rhs.ty == vec2) {
+    rhs = pad_to_vec3(std::move(rhs));
+  } else if (widens_left && rhs.ty == vec3 && lhs.ty == vec2) {
+    lhs = pad_to_vec3(std::move(lhs));
   }
-  return binary_typed(op, std::move(left), std::move(right), at);
+  T result = binary_typed(op, std::move(lhs), std::move(rhs), {expr.start, expr.end});
+  expr = std::move(result.expr);
+  return std::move(result.ty);
 }
 
 T Operators::binary_typed(Operator op, T&& lhs, T&& rhs, ast::Span at) {

@@ -15,9 +15,10 @@ class Operators {
  public:
   explicit Operators(Converter& converter) : c_(converter) {}
 
-  // `expected` is what the surrounding construct expects of the whole expression, or null.
-  T binary(lexer::Operator op, ast::Expr&& lhs, ast::Expr&& rhs, ast::Span at, const ty::Ty* expected);
-  // The same for converted operands. An assignment operator never comes here.
+  // Converts a Binary node where it stands, and returns its type. `expected` is what the surrounding construct expects
+  // of it, or null.
+  ty::Ty binary(ast::Expr& expr, const ty::Ty* expected);
+  // An operation on converted operands. Assignment operators never come here.
   T binary_typed(lexer::Operator op, T&& lhs, T&& rhs, ast::Span at);
   T unary(lexer::Operator op, ast::Expr&& operand, ast::Span at);
 

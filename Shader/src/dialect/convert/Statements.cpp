@@ -104,7 +104,10 @@ Statements::InitialValue Statements::initialise(ast::Declarator& declarator, con
 
 Expr Statements::convert_init(Expr init, const Ty& declared) {
   auto* list = init.as<ExprKind::InitList>();
-  if (!list) return coerce(c_.expressions.expr_target(std::move(init), &declared), declared);
+  if (!list) {
+    Ty ty = c_.expressions.convert(init, &declared);
+    return coerce({std::move(init), std::move(ty)}, declared);
+  }
 
   for (Expr& element : list->elements)
     element = declared.is(Tag::Array) ? convert_init(std::move(element), *declared.element)
@@ -140,7 +143,8 @@ Stmt Statements::return_value(Stmt::Return statement) {
   if (!wanted || wanted->is(Tag::Void) || wanted->is(Tag::Unknown)) {
     statement.value = c_.expressions.expr(*std::move(statement.value)).expr;
   } else {
-    statement.value = coerce(c_.expressions.expr_target(*std::move(statement.value), &*wanted), *wanted);
+    Ty ty = c_.expressions.convert(*statement.value, &*wanted);
+    statement.value = coerce({*std::move(statement.value), std::move(ty)}, *wanted);
   }
   return statement;
 }
