@@ -38,8 +38,10 @@ struct RenderEncoder {
   virtual void setDepthBias(float constant, float slope, float clamp) = 0;
 
   virtual void setBuffer(Stage, const Ref<Buffer>&, size_t offset, uint32_t index) = 0;
-  virtual void setBytes(Stage, Bytes, uint32_t index) = 0;                  // copied at once
-  virtual void setTexture(Stage, const Ref<Texture>&, uint32_t index) = 0;  // none: reads as zeros
+  virtual void setBytes(Stage, Bytes, uint32_t index) = 0;  // copied at once
+  // None reads as zeros. A texture that this pass renders into reads as it was before the pass; it has to be set before
+  // the first draw.
+  virtual void setTexture(Stage, const Ref<Texture>&, uint32_t index) = 0;
   virtual void setSampler(Stage, const Ref<Sampler>&, uint32_t index) = 0;  // none: clamps, nearest
 
   virtual void draw(Prim, uint32_t first, uint32_t count) = 0;

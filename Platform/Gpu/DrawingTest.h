@@ -1,7 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include "Platform/Gpu/TestDrawing.h"
+#include "Platform/Gpu/TestShaders.h"
 
 namespace gpu {
 

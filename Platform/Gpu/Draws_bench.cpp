@@ -1,6 +1,6 @@
 // A thousand small quads, each with its own place and one of eight pictures: through the GPU layer, and as somebody
 // would write it who knows the whole frame in advance, with Vulkan alone and descriptor sets that never change.
-#include "Platform/Gpu/TestDrawing.h"
+#include "Platform/Gpu/TestShaders.h"
 #include "Platform/Gpu/Vulkan/Driver.h"
 #include "SideBySide/SideBySide.h"
 #include "Tile.vert.h"
@@ -45,7 +45,7 @@ class ThroughTheLayer {
         {.text = "tile",
          .entries = {{"tile", Stage::Vertex, code(Tile_vert)}, {"sample", Stage::Fragment, code(Sample_frag)}}},
         error);
-    present(library, error.c_str());
+    mustHave(library, error.c_str());
     pipeline_ = device_->makePipeline(
         RenderPipelineDesc{.vertex = library->function("tile"),
                            .fragment = library->function("sample"),
@@ -53,7 +53,7 @@ class ThroughTheLayer {
                                VertexDesc{.attributes = {{0, VertexFormat::Float2, 0, 30}}, .layouts = {{30, 8}}}),
                            .color = Format::RGBA8},
         error);
-    present(pipeline_, error.c_str());
+    mustHave(pipeline_, error.c_str());
   }
 
   void record() {

@@ -23,6 +23,7 @@ struct Buffer : Object {
   virtual size_t length() const = 0;
 };
 
+// Its contents are undefined until something is written or drawn.
 struct Texture : Object {
   virtual const TextureDesc& desc() const = 0;
   virtual uint64_t allocatedBytes() const = 0;

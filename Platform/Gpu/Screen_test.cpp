@@ -8,7 +8,7 @@
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Dispatch/NotificationCentre.h"
 #include "Platform/Gpu/Layer.h"
-#include "Platform/Gpu/TestDrawing.h"
+#include "Platform/Gpu/TestShaders.h"
 #include "Platform/Gpu/Window.h"
 
 #include <gtest/gtest.h>

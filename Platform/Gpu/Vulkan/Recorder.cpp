@@ -96,7 +96,7 @@ VulkanTexture* Recorder::scratch(const TextureDesc& desc) {
   }
   auto texture = VulkanTexture::make(device_, desc);
   if (!texture) return nullptr;
-  return scratch_.emplace_back(std::move(texture), true).texture.get();
+  return scratch_.emplace_back(Scratch{std::move(texture), true}).texture.get();
 }
 
 }  // namespace gpu

@@ -53,7 +53,7 @@ class VulkanDevice final : public Labelled<Device>, public std::enable_shared_fr
     };
     if (!object) return nullptr;
     Object* inner = object.get();
-    return {std::make_shared<Owner>(shared_from_this(), std::move(object)), inner};
+    return {std::make_shared<Owner>(Owner{shared_from_this(), std::move(object)}), inner};
   }
   friend class VulkanQueue;
 

@@ -17,7 +17,7 @@
 namespace gpu {
 
 template <class T>
-T& present(T& object, const char* what) {
+T& mustHave(T& object, const char* what) {
   if (!object) throw std::runtime_error(what);
   return object;
 }
@@ -40,7 +40,7 @@ inline Ref<Library> testLibrary(Device& device) {
                                                  {"volume", Stage::Fragment, code(Volume_frag)},
                                                  {"swap", Stage::Compute, code(Swap_comp)}}},
                                     error);
-  return present(library, error.c_str());
+  return mustHave(library, error.c_str());
 }
 
 inline Ref<RenderPipeline> testPipeline(Device& device, const char* vertex, const char* fragment, Format color,
@@ -51,7 +51,7 @@ inline Ref<RenderPipeline> testPipeline(Device& device, const char* vertex, cons
   desc.color = color;
   std::string error;
   auto pipeline = device.makePipeline(desc, error);
-  return present(pipeline, error.c_str());
+  return mustHave(pipeline, error.c_str());
 }
 
 // A quad from (left, top) to (right, bottom) in clip space that shows a whole texture.
