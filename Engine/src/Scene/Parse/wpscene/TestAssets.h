@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -14,9 +15,11 @@ namespace zadaradud::testing {
 class TestAssets {
  public:
   explicit TestAssets(const std::vector<std::pair<std::string, std::string>>& files) {
-    for (const auto& [name, content] : files) folder_.Write(name, content);
+    for (const auto& [name, content] : files) Write(name, content);
     vfs_.Mount("/assets", fs::CreatePhysicalFs(folder_.path().string(), false));
   }
+
+  void Write(std::string_view name, std::string_view content) { folder_.Write(name, content); }
 
   const fs::VFS& vfs() const { return vfs_; }
 
