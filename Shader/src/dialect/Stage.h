@@ -16,7 +16,7 @@ namespace xlat::dialect {
 
 struct ParsedStage {
   ast::Module module;
-  convert::Identifiers identifiers;  // every name that the stage uses
+  convert::Identifiers identifiers;  // those that the converter must not use again
 };
 
 struct ConvertedStage {

@@ -35,6 +35,7 @@ T Calls::named_call(std::string_view name, std::vector<Expr> arg_exprs, ast::Spa
     return as_written(name, c_.expressions.all(std::move(arg_exprs)), Ty::Unknown(), at);
   };
 
+  if (name == ModuleWalk::kLighting) c_.walk.provide_lighting();
   if (name == "textureCompare") return refuse(*unsupported_type(false, name, false));
   const auto refusal = state.settings.accept_glsl ? std::nullopt : builtins::we_refused_call(name, arg_exprs.size());
   if (refusal && !has_overload(name, arg_exprs.size())) return refuse(*refusal);

@@ -16,7 +16,7 @@ struct Converted {
   Renames renames;
 };
 
-// `identifiers` are the names that the stage uses, from collect_identifiers().
+// `identifiers` come from collect_identifiers() and the stage's tokens.
 Result<Converted, diagnostic::Diagnostics> convert(ast::Module module, Identifiers identifiers, Settings settings);
 
 }  // namespace xlat::dialect::convert

@@ -1,5 +1,6 @@
 #include "dialect/convert/Functions.h"
 
+#include <iterator>
 #include <string>
 #include <utility>
 
@@ -84,12 +85,11 @@ void Functions::convert_definition(ast::Function& function, const std::vector<Pa
 
   const auto outer_return = std::exchange(state.return_ty, ret);
   auto outer_temps = std::exchange(state.fn_temps, {});
-  std::vector<ast::Stmt> body = c_.statements.block_scoped(*std::move(function.body));
-
-  function.body.emplace();
-  function.body->reserve(state.fn_temps.size() + body.size());
-  for (ast::VarDecl& temporary : state.fn_temps) function.body->emplace_back(ast::Stmt::Decl{std::move(temporary)});
-  for (ast::Stmt& statement : body) function.body->push_back(std::move(statement));
+  std::vector<ast::Stmt>& body = *function.body;
+  c_.statements.block_scoped(body);
+  std::vector<ast::Stmt> temporaries;
+  for (ast::VarDecl& temporary : state.fn_temps) temporaries.emplace_back(ast::Stmt::Decl{std::move(temporary)});
+  body.insert(body.begin(), std::move_iterator(temporaries.begin()), std::move_iterator(temporaries.end()));
 
   state.fn_temps = std::move(outer_temps);
   state.return_ty = outer_return;

@@ -20,8 +20,6 @@ using ast::VarDecl;
 using ty::ScalarKind;
 using ty::Ty;
 
-constexpr std::string_view kLighting = "PerformLighting_V1";
-
 bool has_one_of(const VarDecl& decl, std::initializer_list<std::string_view> words) {
   return std::any_of(words.begin(), words.end(), [&](std::string_view word) { return decl.has_word(word); });
 }
@@ -50,8 +48,7 @@ bool is_main(const ast::Function& function) { return function.name == "main" && 
 }  // namespace
 
 std::vector<Item> ModuleWalk::module(ast::Module module) {
-  find_main(module);
-  declare_missing_lighting(module);
+  find_functions(module);
   for (Item& item : module.items) convert_item(std::move(item));
   copy_written_inputs();
   start_main_with_pending();
@@ -59,27 +56,20 @@ std::vector<Item> ModuleWalk::module(ast::Module module) {
   return std::move(output_);
 }
 
-void ModuleWalk::find_main(const ast::Module& module) {
-  c_.state.has_main = std::any_of(module.items.begin(), module.items.end(), [](const Item& item) {
+void ModuleWalk::find_functions(const ast::Module& module) {
+  for (const Item& item : module.items) {
     const auto* function = item.as<Item::Function>();
-    return function && is_main(*function);
-  });
+    if (!function) continue;
+    c_.state.has_main |= is_main(*function);
+    has_lighting_ |= function->name == kLighting;
+  }
 }
 
-void ModuleWalk::declare_missing_lighting(const ast::Module& module) {
+void ModuleWalk::provide_lighting() {
+  if (has_lighting_) return;
+  has_lighting_ = true;
+
   State& state = c_.state;
-  if (!state.names.used(kLighting)) return;
-  for (const Item& item : module.items)
-    if (const auto* function = item.as<Item::Function>(); function && function->name == kLighting) return;
-
-  bool called = false;
-  ast::walk_module(module, [&](const Expr& expr) {
-    const auto* call = expr.as<ast::ExprKind::Call>();
-    const auto* name = call ? call->callee.as<ast::Callee::Name>() : nullptr;
-    called |= name && name->text == kLighting;
-  });
-  if (!called) return;
-
   state.helpers.need(HelperKind::Lighting{});
   const ParamInfo vec3 = {Ty::Vector(ScalarKind::Float, 3)};
   const ParamInfo number = {Ty::Scalar(ScalarKind::Float)};
@@ -203,7 +193,7 @@ StructInfo ModuleWalk::convert_fields(std::string name, std::vector<VarDecl>& fi
 
 void ModuleWalk::declare_instance(ast::Declarator& declarator, const Ty& element, VarKind kind) {
   const Ty ty = c_.state.array_of(element, declarator.dims);
-  if (declarator.init) declarator.init = c_.statements.convert_init(*std::move(declarator.init), ty);
+  if (declarator.init) c_.statements.convert_init(*declarator.init, ty);
   declarator.name = c_.state.declare(declarator.name, ty, kind);
   c_.statements.convert_dims(declarator.dims);
 }

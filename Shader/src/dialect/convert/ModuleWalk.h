@@ -21,9 +21,12 @@ class ModuleWalk {
   // Converts a structure, records it, and declares its variables in the innermost scope.
   ast::StructDef struct_def(ast::StructDef def);
 
+  // The scene's lights, for a shader that calls them and doesn't define the function itself.
+  static constexpr std::string_view kLighting = "PerformLighting_V1";
+  void provide_lighting();
+
  private:
-  void find_main(const ast::Module& module);
-  void declare_missing_lighting(const ast::Module& module);
+  void find_functions(const ast::Module& module);
 
   void convert_item(ast::Item item);
   std::vector<ast::VarDecl> global_var(ast::VarDecl decl);
@@ -39,6 +42,7 @@ class ModuleWalk {
 
   Converter& c_;
   std::vector<ast::Item> output_;
+  bool has_lighting_ = false;
 };
 
 }  // namespace xlat::dialect::convert

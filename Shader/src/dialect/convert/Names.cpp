@@ -50,10 +50,8 @@ std::string free_prefix(const Identifiers& used) {
 Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens) {
   using lexer::TokenKind;
   Identifiers names;
-  for (const lexer::Token& token : tokens) {
-    if (!token.is(TokenKind::Ident) && !token.is(TokenKind::Keyword) && !token.is(TokenKind::TypeName)) continue;
-    if (!names.contains(token.text)) names.emplace(token.text);
-  }
+  for (const lexer::Token& token : tokens)
+    if (token.is(TokenKind::Ident) && token.text.find("_zv") != token.text.npos) names.emplace(token.text);
   return names;
 }
 

@@ -14,7 +14,8 @@
 
 namespace xlat::dialect::convert {
 
-// Every name that a stage uses. Never write its order into an output.
+// The names of a stage that a generated name could collide with: those with "_zv" in them, as all generated ones have.
+// Never write its order into an output.
 using Identifiers = std::unordered_set<std::string, TextHash, std::equal_to<>>;
 
 Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens);
@@ -28,8 +29,6 @@ class Names {
 
   // What every generated name begins with: "_zv_", or "_zv1_" and so on when the shader has such names itself.
   const std::string& prefix() const { return prefix_; }
-
-  bool used(std::string_view name) const { return used_.contains(name); }
 
   // How a name of the source is printed: as it is, or with the ending "_zv" where GLSL would not take it. Always the
   // same for one name, and never what another name is printed as.

@@ -39,7 +39,8 @@ Typed convert_expression(std::string_view expression) {
       print::write_expr(typed.text, value.expr, 0);
       typed.type = value.ty.glsl_name().value_or("?");
     } else {
-      print::write_stmt(declarations, converter.statements.stmt(std::move(statement)), 1);
+      converter.statements.convert(statement);
+      print::write_stmt(declarations, statement, 1);
     }
   }
   for (const auto& error : converter.state.diagnostics) typed.errors.push_back(error.message);

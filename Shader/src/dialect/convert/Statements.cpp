@@ -18,59 +18,55 @@ using Tag = Ty::Tag;
 
 }  // namespace
 
-Stmt Statements::stmt(Stmt statement) {
-  const auto condition = [&](Expr cond) { return cond_of(c_.expressions.expr(std::move(cond))); };
-  return std::visit(
-      ast::Overloaded{
-          [&](Stmt::Block& block) { return Stmt(Stmt::Block{block_scoped(std::move(block.body))}); },
-          [&](Stmt::Decl& decl) { return declaration(std::move(decl.decl)); },
-          [&](Stmt::Expr& expr) { return Stmt(Stmt::Expr{c_.expressions.expr(std::move(expr.expr)).expr}); },
-          [&](Stmt::If& branch) {
-            branch.cond = condition(std::move(branch.cond));
-            branch.then = in_scope(std::move(*branch.then));
-            if (branch.otherwise) branch.otherwise = in_scope(std::move(*branch.otherwise));
-            return std::move(statement);
-          },
-          [&](Stmt::For& loop) { return for_loop(std::move(loop)); },
-          [&](Stmt::While& loop) {
-            loop.cond = condition(std::move(loop.cond));
-            loop.body = in_scope(std::move(*loop.body));
-            return std::move(statement);
-          },
-          [&](Stmt::DoWhile& loop) {
-            loop.body = in_scope(std::move(*loop.body));
-            loop.cond = condition(std::move(loop.cond));
-            return std::move(statement);
-          },
-          [&](Stmt::Switch& choice) {
-            T subject = c_.expressions.expr(std::move(choice.subject));
-            const bool is_integer = subject.ty.kind == ScalarKind::Int || subject.ty.kind == ScalarKind::Uint;
-            choice.subject = subject.ty.is(Tag::Scalar) && !is_integer
-                                 ? scalar_convert(std::move(subject.expr), subject.ty.kind, ScalarKind::Int)
-                                 : std::move(subject.expr);
-            choice.body = block_scoped(std::move(choice.body));
-            return std::move(statement);
-          },
-          [&](Stmt::Case& label) { return Stmt(Stmt::Case{c_.expressions.expr(std::move(label.value)).expr}); },
-          [&](Stmt::Return& result) { return return_value(std::move(result)); },
-          [&](Stmt::Struct& structure) { return Stmt(Stmt::Struct{c_.walk.struct_def(std::move(structure.def))}); },
-          [&](auto&) { return std::move(statement); },
-      },
-      statement.node);
+void Statements::convert(Stmt& statement) {
+  std::visit(ast::Overloaded{
+                 [&](Stmt::Block& block) { block_scoped(block.body); },
+                 [&](Stmt::Decl& decl) { declaration(statement, decl.decl); },
+                 [&](Stmt::Expr& expr) { c_.expressions.convert(expr.expr); },
+                 [&](Stmt::If& branch) {
+                   condition(branch.cond);
+                   in_scope(*branch.then);
+                   if (branch.otherwise) in_scope(*branch.otherwise);
+                 },
+                 [&](Stmt::For& loop) { for_loop(statement, loop); },
+                 [&](Stmt::While& loop) {
+                   condition(loop.cond);
+                   in_scope(*loop.body);
+                 },
+                 [&](Stmt::DoWhile& loop) {
+                   in_scope(*loop.body);
+                   condition(loop.cond);
+                 },
+                 [&](Stmt::Switch& choice) {
+                   const Ty subject = c_.expressions.convert(choice.subject);
+                   if (subject.is_scalar(ScalarKind::Bool) || subject.is_scalar(ScalarKind::Float))
+                     choice.subject = scalar_convert(std::move(choice.subject), subject.kind, ScalarKind::Int);
+                   block_scoped(choice.body);
+                 },
+                 [&](Stmt::Case& label) { c_.expressions.convert(label.value); },
+                 [&](Stmt::Return& result) { return_value(result); },
+                 [&](Stmt::Struct& structure) { structure.def = c_.walk.struct_def(std::move(structure.def)); },
+                 [](auto&) {},
+             },
+             statement.node);
 }
 
-std::vector<Stmt> Statements::block_scoped(std::vector<Stmt> body) {
+void Statements::block_scoped(std::vector<Stmt>& body) {
   const Scopes::Open scope(c_.state.scopes);
-  for (Stmt& each : body) each = stmt(std::move(each));
-  return body;
+  for (Stmt& each : body) convert(each);
 }
 
-Stmt Statements::in_scope(Stmt body) {
+void Statements::in_scope(Stmt& body) {
   const Scopes::Open scope(c_.state.scopes);
-  return stmt(std::move(body));
+  convert(body);
 }
 
-Stmt Statements::declaration(ast::VarDecl decl) {
+void Statements::condition(Expr& cond) {
+  Ty ty = c_.expressions.convert(cond);
+  if (!ty.is_scalar(ScalarKind::Bool)) cond = cond_of({std::move(cond), std::move(ty)});
+}
+
+void Statements::declaration(Stmt& statement, ast::VarDecl& decl) {
   State& state = c_.state;
   state.check_type(decl.ty, decl.span);
   const bool is_const = decl.has_word("const");
@@ -85,15 +81,15 @@ Stmt Statements::declaration(ast::VarDecl decl) {
   convert_dims(decl.ty.dims);
   emit_type_alias(decl.ty);
 
-  if (!needs_split(decl)) return Stmt::Decl{std::move(decl)};
+  if (!needs_split(decl)) return;
   Stmt::Group group;
   for (ast::VarDecl& each : split_decl(std::move(decl))) group.body.emplace_back(Stmt::Decl{std::move(each)});
-  return group;
+  statement = std::move(group);
 }
 
 Statements::InitialValue Statements::initialise(ast::Declarator& declarator, const Ty& ty, bool is_const) {
   if (!declarator.init) return {};
-  declarator.init = convert_init(*std::move(declarator.init), ty);
+  convert_init(*declarator.init, ty);
 
   InitialValue initial;
   initial.constant = c_.state.is_constant_expr(*declarator.init);
@@ -102,51 +98,51 @@ Statements::InitialValue Statements::initialise(ast::Declarator& declarator, con
   return initial;
 }
 
-Expr Statements::convert_init(Expr init, const Ty& declared) {
-  auto* list = init.as<ExprKind::InitList>();
-  if (!list) {
-    Ty ty = c_.expressions.convert(init, &declared);
-    return coerce({std::move(init), std::move(ty)}, declared);
+void Statements::convert_init(Expr& init, const Ty& declared) {
+  if (auto* list = init.as<ExprKind::InitList>()) {
+    for (Expr& element : list->elements) {
+      if (declared.is(Tag::Array)) {
+        convert_init(element, *declared.element);
+      } else {
+        c_.expressions.convert(element);
+      }
+    }
+    return;
   }
-
-  for (Expr& element : list->elements)
-    element = declared.is(Tag::Array) ? convert_init(std::move(element), *declared.element)
-                                      : c_.expressions.expr(std::move(element)).expr;
-  return Expr(std::move(init.kind), init.start, init.end);
+  Ty ty = c_.expressions.convert(init, &declared);
+  if (ty != declared) init = coerce({std::move(init), std::move(ty)}, declared);
 }
 
 void Statements::convert_dims(ast::Dims& dims) {
   for (auto& dim : dims)
-    if (dim) dim = c_.expressions.expr(*std::move(dim)).expr;
+    if (dim) c_.expressions.convert(*dim);
 }
 
-Stmt Statements::for_loop(Stmt::For loop) {
+void Statements::for_loop(Stmt& statement, Stmt::For& loop) {
   const Scopes::Open loop_scope(c_.state.scopes);
-  if (loop.init) loop.init = stmt(std::move(*loop.init));
+  if (loop.init) convert(*loop.init);
   if (loop.cond) {
-    loop.cond = cond_of(c_.expressions.expr(*std::move(loop.cond)));
+    condition(*loop.cond);
     if (starts_with_type_name(*loop.cond)) loop.cond = Expr::paren(*std::move(loop.cond));
   }
-  if (loop.step) loop.step = c_.expressions.expr(*std::move(loop.step)).expr;
-  loop.body = in_scope(std::move(*loop.body));
+  if (loop.step) c_.expressions.convert(*loop.step);
+  in_scope(*loop.body);
 
-  if (!loop.init || !loop.init->as<Stmt::Group>()) return loop;
+  if (!loop.init || !loop.init->as<Stmt::Group>()) return;
   std::vector<Stmt> block = std::move(loop.init->as<Stmt::Group>()->body);
   loop.init = {};
-  block.emplace_back(std::move(loop));
-  return Stmt::Block{std::move(block)};
+  block.push_back(std::move(statement));
+  statement = Stmt::Block{std::move(block)};
 }
 
-Stmt Statements::return_value(Stmt::Return statement) {
-  if (!statement.value) return statement;
-  const std::optional<Ty> wanted = c_.state.return_ty;
+void Statements::return_value(Stmt::Return& statement) {
+  if (!statement.value) return;
+  const std::optional<Ty>& wanted = c_.state.return_ty;
   if (!wanted || wanted->is(Tag::Void) || wanted->is(Tag::Unknown)) {
-    statement.value = c_.expressions.expr(*std::move(statement.value)).expr;
+    c_.expressions.convert(*statement.value);
   } else {
-    Ty ty = c_.expressions.convert(*statement.value, &*wanted);
-    statement.value = coerce({*std::move(statement.value), std::move(ty)}, *wanted);
+    convert_init(*statement.value, *wanted);
   }
-  return statement;
 }
 
 bool needs_split(const ast::VarDecl& decl) {

@@ -15,9 +15,10 @@ class Statements {
  public:
   explicit Statements(Converter& converter) : c_(converter) {}
 
-  ast::Stmt stmt(ast::Stmt stmt);
-  // The statements in a scope of their own.
-  std::vector<ast::Stmt> block_scoped(std::vector<ast::Stmt> body);
+  // Converts a statement where it stands.
+  void convert(ast::Stmt& statement);
+  // The same for several, in a scope of their own.
+  void block_scoped(std::vector<ast::Stmt>& body);
 
   // What is known of a variable's first value before the shader runs.
   struct InitialValue {
@@ -28,14 +29,15 @@ class Statements {
   InitialValue initialise(ast::Declarator& declarator, const ty::Ty& ty, bool is_const);
 
   // The initialiser of a variable of this type.
-  ast::Expr convert_init(ast::Expr init, const ty::Ty& declared);
+  void convert_init(ast::Expr& init, const ty::Ty& declared);
   void convert_dims(ast::Dims& dims);
 
  private:
-  ast::Stmt in_scope(ast::Stmt body);
-  ast::Stmt declaration(ast::VarDecl decl);
-  ast::Stmt for_loop(ast::Stmt::For loop);
-  ast::Stmt return_value(ast::Stmt::Return statement);
+  void in_scope(ast::Stmt& body);
+  void condition(ast::Expr& cond);
+  void declaration(ast::Stmt& statement, ast::VarDecl& decl);
+  void for_loop(ast::Stmt& statement, ast::Stmt::For& loop);
+  void return_value(ast::Stmt::Return& statement);
 
   Converter& c_;
 };
