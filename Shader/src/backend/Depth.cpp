@@ -156,43 +156,84 @@ class StackScan {
   bool after_else_ = false;
 };
 
-std::vector<std::string_view> names_and_braces(std::string_view text) {
+// The names, braces, commas and semicolons of the text.
+std::vector<std::string_view> words_of(std::string_view text) {
   std::vector<std::string_view> words;
   std::size_t at = 0;
   while (skip_blanks_and_comments(text, at), at < text.size()) {
     if (in_name(text[at])) {
       words.push_back(take_name(text, at));
     } else {
-      if (text[at] == '{' || text[at] == '}') words.push_back(text.substr(at, 1));
+      if (std::string_view("{},;").find(text[at]) != std::string_view::npos) words.push_back(text.substr(at, 1));
       ++at;
     }
   }
   return words;
 }
 
-}  // namespace
+struct StructMeasure {
+  std::uint32_t depth = 0;
+  std::uint32_t size = 0;
+};
 
-std::uint32_t stack_cost(std::string_view text) { return StackScan(text).run(); }
-
-std::uint32_t struct_depth(std::string_view text) {
-  if (text.find("struct") == text.npos) return 0;
-  const std::vector<std::string_view> words = names_and_braces(text);
-  std::unordered_map<std::string_view, std::uint32_t> depths;
-  std::uint32_t deepest = 0;
+// The largest depth and the largest size of the structures that the text defines.
+StructMeasure measure_structs(std::string_view text) {
+  StructMeasure most;
+  if (text.find("struct") == text.npos) return most;
+  const std::vector<std::string_view> words = words_of(text);
+  std::unordered_map<std::string_view, StructMeasure> known;
   const auto defines = [&](std::size_t i) {
     return words[i] == "struct" && i + 2 < words.size() && starts_name(words[i + 1][0]) && words[i + 2] == "{";
   };
   for (std::size_t i = 0; i < words.size(); ++i) {
     if (!defines(i)) continue;
-    std::uint32_t inner = 0;
+    StructMeasure measure{1, 0};
+    std::uint32_t member_size = 1;
     // A definition holds no other one, so each word is looked at once.
-    for (std::size_t member = i + 3; member < words.size() && words[member] != "}" && !defines(member); ++member) {
-      const auto found = depths.find(words[member]);
-      if (found != depths.end()) inner = std::max(inner, found->second);
+    for (std::size_t word = i + 3; word < words.size() && words[word] != "}" && !defines(word); ++word) {
+      if (words[word] == "," || words[word] == ";") measure.size = std::min(measure.size + member_size, 1u << 30);
+      if (words[word] == ";") member_size = 1;
+      const auto found = known.find(words[word]);
+      if (found == known.end()) continue;
+      measure.depth = std::max(measure.depth, found->second.depth + 1);
+      member_size = found->second.size;
     }
-    deepest = std::max(deepest, depths[words[i + 1]] = inner + 1);
+    known[words[i + 1]] = measure;
+    most = {std::max(most.depth, measure.depth), std::max(most.size, measure.size)};
   }
-  return deepest;
+  return most;
+}
+
+}  // namespace
+
+std::uint32_t stack_cost(std::string_view text) { return StackScan(text).run(); }
+
+std::uint32_t struct_depth(std::string_view text) { return measure_structs(text).depth; }
+
+std::uint32_t struct_size(std::string_view text) { return measure_structs(text).size; }
+
+std::uint32_t longest_chain(std::string_view text) {
+  constexpr std::uint32_t kIndexCost = 256;
+  struct Row {
+    std::uint32_t commas = 0;
+    std::uint32_t indices = 0;
+  };
+  std::vector<Row> rows{1};  // by open bracket
+  std::uint32_t longest = 0;
+  char last = 0;
+  std::size_t at = 0;
+  while (skip_blanks_and_comments(text, at), at < text.size()) {
+    const char c = text[at++];
+    Row& row = rows.back();
+    if (last == ']') row.indices = c == '[' ? row.indices + 1 : 0;
+    if (c == ',') ++row.commas;
+    if (c == ';') row.commas = 0;
+    longest = std::max({longest, row.commas, row.indices * kIndexCost});
+    if (c == '(' || c == '[' || c == '{') rows.emplace_back();
+    if ((c == ')' || c == ']' || c == '}') && rows.size() > 1) rows.pop_back();
+    last = c;
+  }
+  return longest;
 }
 
 }  // namespace xlat::backend::depth

@@ -5,10 +5,13 @@
 #include <utility>
 #include <vector>
 
+#include "Names.h"
 #include "Text.h"
 #include "backend/Depth.h"
+#include "backend/Directives.h"
 #include "backend/Resources.h"
 #include "backend/ShaderLanguage.h"
+#include "backend/Sizes.h"
 #include "backend/SpirvEdits.h"
 
 namespace xlat::backend {
@@ -20,20 +23,33 @@ using error::ShaderError;
 using request::StageKind;
 
 std::optional<ShaderError> check_depth(StageKind kind, std::string_view text) {
-  const std::string source = "the " + std::string(request::stage_word(kind)) + " source nests ";
-  const std::uint32_t cost = depth::stack_cost(text);
-  if (cost > depth::kStackLimit)
+  const std::string source = "the " + std::string(request::stage_word(kind)) + " source ";
+  const auto refusal = [&](std::string_view what, std::string_view measure, std::size_t found, std::size_t limit) {
     return failure(kind, Pass::GlslParse,
-                   source + "brackets or chains operators too deeply to translate (depth measure " +
-                       std::to_string(cost) + ", limit " + std::to_string(depth::kStackLimit) + ")",
+                   source + std::string(what) + " to translate (" + std::string(measure) + " " + std::to_string(found) +
+                       ", limit " + std::to_string(limit) + ")",
                    {}, text);
-  const std::uint32_t structs = depth::struct_depth(text);
-  if (structs > depth::kStructLimit)
-    return failure(kind, Pass::GlslParse,
-                   source + "structure types too deeply to translate (depth " + std::to_string(structs) + ", limit " +
-                       std::to_string(depth::kStructLimit) + ")",
-                   {}, text);
+  };
+  if (const auto cost = depth::stack_cost(text); cost > depth::kStackLimit)
+    return refusal("nests brackets or chains operators too deeply", "depth measure", cost, depth::kStackLimit);
+  if (const auto structs = depth::struct_depth(text); structs > depth::kStructLimit)
+    return refusal("nests structure types too deeply", "depth", structs, depth::kStructLimit);
+  if (const auto size = depth::struct_size(text); size > depth::kStructSizeLimit)
+    return refusal("has structures too large", "members", size, depth::kStructSizeLimit);
+  if (const auto chain = depth::longest_chain(text); chain > depth::kChainLimit)
+    return refusal("has rows of values too long", "values", chain, depth::kChainLimit);
+  if (text.size() > depth::kTextLimit) return refusal("is too long", "bytes", text.size(), depth::kTextLimit);
   return std::nullopt;
+}
+
+// Macros of the shader were expanded long ago. One that got through could make the text grow without end, so only
+// another word for a name is left to the library.
+bool defines_macro(std::string_view text) {
+  return std::ranges::any_of(directives_of(text), [](const Directive& directive) {
+    const auto is_plain = [](char c) { return names::is_identifier({&c, 1}) || (c >= '0' && c <= '9') || c == ' '; };
+    return directive.name == "define" &&
+           (std::ranges::count(directive.argument, ' ') > 1 || !std::ranges::all_of(directive.argument, is_plain));
+  });
 }
 
 std::optional<Span> span_of(const language::GlslError& error, std::string_view text) {
@@ -121,6 +137,9 @@ Translated MslBackend::compile(StageKind kind, const LegalSource& source) const 
 
 Translated compile_glsl(StageKind kind, std::string_view text) {
   if (auto refusal = check_depth(kind, text)) return *std::move(refusal);
+  if (defines_macro(text))
+    return failure(kind, Pass::GlslParse,
+                   "the " + std::string(request::stage_word(kind)) + " source still defines macros", {}, text);
   language::Compiled compiled = language::compile(kind, text);
   if (!compiled.errors.empty()) return parse_failure(kind, compiled.errors, text);
   if (compiled.missing_main) return ShaderError{error::MissingEntryPoint{kind}};
@@ -130,6 +149,11 @@ Translated compile_glsl(StageKind kind, std::string_view text) {
 Translated translate_module(StageKind kind, moduleir::Module module, std::string_view text) {
   const auto entry = std::ranges::find(module.entry_points(), kind, &moduleir::EntryPoint::stage);
   if (entry == module.entry_points().end()) return ShaderError{error::MissingEntryPoint{kind}};
+
+  if (const auto excess = find_excess(module))
+    return failure(kind, Pass::Validate,
+                   "the " + std::string(request::stage_word(kind)) + " stage has " + *excess + ", which no GPU can run",
+                   {}, text);
 
   auto slots = assign_slots(kind, module, text);
   if (!slots) return std::move(slots).error();

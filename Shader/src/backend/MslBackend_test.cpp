@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <map>
 #include <string>
 
@@ -124,6 +125,41 @@ TEST(MslBackend, VaryingsBeyondTheLocationsShareThem) {
   for (int i = 0; i < 34; ++i)
     too_much += "layout(location = " + std::to_string(i) + ") in vec3 v" + std::to_string(i) + ";\n";
   EXPECT_THAT(refusal(StageKind::Fragment, too_much + "void main() {}"), HasSubstr("do not fit into 32 locations"));
+}
+
+std::string repeat(const std::string& text, int times) {
+  std::string result;
+  for (int i = 0; i < times; ++i) result += text;
+  return result;
+}
+
+TEST(MslBackend, HostileTextsAreRefusedBeforeTheyCostMuch) {
+  std::string doubling = "struct S0 { float a; };\n";
+  std::string laughing;
+  for (int i = 1; i < 60; ++i) {
+    const std::string last = "S" + std::to_string(i - 1);
+    doubling += "struct S" + std::to_string(i) + " { " + last + " a, b; };\n";
+    laughing += "#/**/define " + last + " S" + std::to_string(i) + "+S" + std::to_string(i) + "\n";
+  }
+  const struct {
+    std::string text;
+    const char* message;
+  } cases[] = {
+      {doubling + "layout(binding = 0) uniform B { S59 s; };\nvoid main() {}", "structures too large"},
+      {laughing + "void main() { float S59 = 1.0; S59 = S0; }", "still defines macros"},
+      {"void main() { float a[2000000000]; a[1] = 1.0; }", "variables of more than 65536 numbers"},
+      {"void main() { float a[60000][60000][60000]; a[1][2][3] = 1.0; }", "variables of more than 65536 numbers"},
+      {"void main() { float a[1000000], b[1000000]; bool same = a == b; }", "compares arrays that are too large"},
+      {"layout(binding = 0) uniform B { vec4 a[5000]; };\nvoid main() { vec4 b = a[1]; }", "more than 65536 bytes"},
+      {"void main() { float a" + repeat("[1]", 10000) + "; }", "rows of values too long"},
+      {"void main() { float a = (1.0" + repeat(", 1.0", 15000) + "); }", "rows of values too long"},
+      {"void main() { float a = 1.0; " + repeat("if (a > 0.5) a += 1.0; ", 2000) + "}", "more than 800 branches"},
+      {"void main() { " + repeat(";", 200000) + "}", "too long"},
+  };
+  const auto start = std::chrono::steady_clock::now();
+  for (const auto& [text, message] : cases)
+    EXPECT_THAT(refusal(StageKind::Fragment, text), HasSubstr(message)) << text.substr(0, 200);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
 TEST(MslBackend, RefusalsSayWhatIsWrongAndWhere) {

@@ -12,6 +12,8 @@
 #include <spirv-tools/libspirv.hpp>
 #include <spirv_cross/spirv_msl.hpp>
 
+#include "backend/Directives.h"
+
 namespace xlat::language {
 namespace {
 
@@ -93,30 +95,12 @@ std::vector<GlslError> errors_of(std::string_view log, std::string_view glsl, st
 constexpr const char* kPreamble = "#define gl_VertexID gl_VertexIndex\n#define gl_InstanceID gl_InstanceIndex\n";
 
 bool undefines_preamble(std::string_view glsl) {
-  std::string joined;
-  if (glsl.find("\\\n") != glsl.npos || glsl.find("\\\r") != glsl.npos) {
-    for (size_t at = 0; at < glsl.size(); ++at) {
-      const std::string_view rest = glsl.substr(at);
-      if (rest.starts_with("\\\r\n"))
-        at += 2;
-      else if (rest.starts_with("\\\n") || rest.starts_with("\\\r"))
-        at += 1;
-      else
-        joined += glsl[at];
-    }
-    glsl = joined;
-  }
-  constexpr std::string_view undef = "undef";
-  for (size_t at = glsl.find(undef); at != glsl.npos; at = glsl.find(undef, at + 1)) {
-    std::string_view name = glsl.substr(at + undef.size());
-    for (size_t skip = 1; skip != 0;) {
-      skip = std::min(name.find_first_not_of(" \t\v\f"), name.size());
-      if (name.substr(skip).starts_with("/*")) skip = std::min(name.find("*/", skip + 2), name.size() - 2) + 2;
-      name.remove_prefix(skip);
-    }
-    if (name.starts_with("gl_VertexID") || name.starts_with("gl_InstanceID")) return true;
-  }
-  return false;
+  if (glsl.find("_VertexID") == glsl.npos && glsl.find("_InstanceID") == glsl.npos && glsl.find('\\') == glsl.npos)
+    return false;
+  return std::ranges::any_of(backend::directives_of(glsl), [](const backend::Directive& directive) {
+    return directive.name == "undef" &&
+           (directive.argument.starts_with("gl_VertexID") || directive.argument.starts_with("gl_InstanceID"));
+  });
 }
 
 std::vector<Declared> globals_of(const glslang::TIntermediate& tree) {
@@ -133,6 +117,32 @@ std::vector<Declared> globals_of(const glslang::TIntermediate& tree) {
   }
   return globals;
 }
+
+// Comparing two arrays or structures writes code for each of their numbers.
+class ComparedNumbers : public glslang::TIntermTraverser {
+ public:
+  static constexpr uint64_t kMost = 65536;
+  uint64_t count = 0;
+
+  bool visitBinary(glslang::TVisit, glslang::TIntermBinary* node) override {
+    const glslang::TType& type = node->getLeft()->getType();
+    const bool compares = node->getOp() == glslang::EOpEqual || node->getOp() == glslang::EOpNotEqual;
+    if (compares && (type.isArray() || type.isStruct())) count = std::min(kMost + 1, count + numbers_in(type));
+    return true;
+  }
+
+ private:
+  static uint64_t numbers_in(const glslang::TType& type) {
+    uint64_t count = 1;
+    if (type.isStruct()) {
+      count = 0;
+      for (const glslang::TTypeLoc& member : *type.getStruct()) count += numbers_in(*member.type);
+    }
+    for (int i = 0; type.isArray() && i < type.getArraySizes()->getNumDims(); ++i)
+      count = std::min<uint64_t>(kMost + 1, count * type.getArraySizes()->getDimSize(i));
+    return count;
+  }
+};
 
 void initialise_once() {
   static const bool initialised = glslang::InitializeProcess();
@@ -161,6 +171,10 @@ Compiled compile(request::StageKind stage, std::string_view glsl) {
   if (!shader.parse(GetDefaultResources(), 450, false, messages))
     return {{}, {}, errors_of(shader.getInfoLog(), glsl, "the text is not GLSL 450")};
   if (shader.getIntermediate()->getNumEntryPoints() == 0) return {{}, {}, {}, true};
+
+  ComparedNumbers compared;
+  shader.getIntermediate()->getTreeRoot()->traverse(&compared);
+  if (compared.count > ComparedNumbers::kMost) return {{}, {}, {{"the text compares arrays that are too large"}}};
 
   glslang::TProgram program;
   program.addShader(&shader);

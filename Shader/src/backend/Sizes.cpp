@@ -1,0 +1,80 @@
+#include "backend/Sizes.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <unordered_map>
+
+namespace xlat::backend {
+namespace {
+
+using moduleir::Id;
+using moduleir::Instruction;
+using moduleir::Module;
+using spv::Op;
+
+constexpr std::uint64_t kMostNumbers = 65536;
+constexpr std::uint32_t kMostBlockBytes = 65536;  // what every GPU can bind
+constexpr unsigned kMostBranches = 800;           // in one function
+
+class Numbers {
+ public:
+  explicit Numbers(const Module& module) : module_(module) {}
+
+  // How many numbers a value of the type holds; beyond the limit any count will do.
+  std::uint64_t in(Id type) {
+    const Instruction& definition = module_.definition(type);
+    const auto capped = [](std::uint64_t count) { return std::min(count, kMostNumbers + 1); };
+    switch (definition.op) {
+      case Op::OpTypeVector:
+      case Op::OpTypeMatrix:
+        return definition[1] * in(definition[0]);
+      case Op::OpTypeArray:
+        return capped(module_.constant(definition[1]).value_or(0) * in(definition[0]));
+      case Op::OpTypeStruct: {
+        if (const auto known = structures_.find(type); known != structures_.end()) return known->second;
+        std::uint64_t count = 0;
+        for (const Id member : definition.operands) count = capped(count + in(member));
+        return structures_[type] = count;
+      }
+      default:
+        return 1;
+    }
+  }
+
+ private:
+  const Module& module_;
+  std::unordered_map<Id, std::uint64_t> structures_;
+};
+
+}  // namespace
+
+std::optional<std::string> find_excess(const Module& module) {
+  Numbers numbers(module);
+  std::uint64_t total = 0;
+  for (const moduleir::Global& global : module.globals()) {
+    if (global.storage == spv::StorageClass::Uniform) {
+      const Instruction& block = module.definition(global.type);
+      for (std::uint32_t i = 0; block.op == Op::OpTypeStruct && i < block.operands.size(); ++i)
+        if (module.member_decoration(global.type, i, spv::Decoration::Offset).value_or(0) >= kMostBlockBytes ||
+            numbers.in(block[i]) > kMostBlockBytes / sizeof(float))
+          return "a uniform block of more than " + std::to_string(kMostBlockBytes) + " bytes";
+    } else {
+      total += numbers.in(global.type);
+    }
+  }
+  for (const moduleir::Function& function : module.functions()) {
+    unsigned branches = 0;
+    for (const moduleir::Block& block : function.blocks) {
+      for (const Instruction& instruction : block.instructions) {
+        if (instruction.op == Op::OpSelectionMerge) branches += 1;
+        if (instruction.op == Op::OpLoopMerge) branches += 2;
+        if (instruction.op == Op::OpVariable) total += numbers.in(module.definition(instruction.type)[1]);
+      }
+    }
+    if (branches > kMostBranches) return "a function of more than " + std::to_string(kMostBranches) + " branches";
+  }
+  if (total > kMostNumbers) return "variables of more than " + std::to_string(kMostNumbers) + " numbers";
+  return std::nullopt;
+}
+
+}  // namespace xlat::backend
