@@ -159,6 +159,8 @@ void walk_expr(const Expr& expr, const Visit& visit) {
   for_each_child(expr, [&](const Expr& child) { walk_expr(child, visit); });
 }
 
+void visit_children(Expr& expr, const std::function<void(Expr&)>& visit) { for_each_child(expr, visit); }
+
 void rewrite_expr(Expr& expr, const std::function<void(Expr&)>& rewrite) {
   for_each_child(expr, [&](Expr& child) { rewrite_expr(child, rewrite); });
   rewrite(expr);

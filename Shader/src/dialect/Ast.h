@@ -421,6 +421,9 @@ void walk_stmts(const std::vector<Stmt>& stmts, const Visit& visit);
 // Without return types, the types of parameters, and what a structure or block declares after its brace.
 void walk_module(const Module& module, const Visit& visit);
 
+// The children of one node, in source order, for walks that decide themselves where to go on.
+void visit_children(Expr& expr, const std::function<void(Expr&)>& visit);
+
 // Children before their node, which the callback may replace. Depths are not computed again.
 void rewrite_expr(Expr& expr, const std::function<void(Expr&)>& rewrite);
 

@@ -1,0 +1,337 @@
+#include "legalize/Rewrite.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <string_view>
+#include <utility>
+
+#include "Names.h"
+
+namespace xlat::legalize::rewrite {
+namespace {
+
+using namespace dialect::ast;  // this file speaks of little else
+using block::BoolAsUint;
+using block::MatrixConversion;
+using block::WidenedElements;
+using error::LegalizeError;
+using lexer::Operator;
+
+// An array that is read as a whole becomes a list of its elements. A stage may hold so many reads that their lists
+// together would exhaust the memory.
+constexpr std::uint32_t kMostElements = 4096;
+constexpr std::uint32_t kMostElementsOfStage = 65536;
+
+bool is_sampling(std::string_view function) {
+  static constexpr std::string_view kFunctions[] = {"texture",        "textureLod",      "textureGrad",
+                                                    "textureProj",    "textureOffset",   "textureGather",
+                                                    "textureProjLod", "textureQueryLod", "textureLodOffset"};
+  return std::ranges::find(kFunctions, function) != std::end(kFunctions);
+}
+
+Expr& peeled(Expr& expr) {
+  Expr* inner = &expr;
+  while (auto* paren = inner->as<ExprKind::Paren>()) inner = &*paren->inner;
+  return *inner;
+}
+
+Expr array_of(const std::string& element, std::vector<Expr> values, Span at) {
+  TypeRef type = TypeRef::named(element);
+  type.dims.emplace_back(Expr::number(std::to_string(values.size()), at.start, at.end));
+  return {ExprKind::Call{{Callee::Ctor{std::move(type)}}, std::move(values)}, at.start, at.end};
+}
+
+// `T(value)`, in parentheses so that an index or a member may follow.
+Expr converted(const std::string& type, Expr value) {
+  const Span at{value.start, value.end};
+  return Expr::paren(Expr::ctor(type, list(std::move(value)), at.start, at.end));
+}
+
+class Rewriter {
+ public:
+  Rewriter(Globals& globals, request::StageKind stage) : globals_(globals), stage_(stage) {}
+
+  void item(Item& item) {
+    if (auto* decl = item.as<Item::Var>()) {
+      dims(decl->ty.dims);
+      for (Declarator& declarator : decl->declarators) initialised(declarator);
+    } else if (auto* function = item.as<Item::Function>(); function && function->body) {
+      const Scope scope(*this);
+      for (Param& param : function->params) dims(param.dims);
+      for (const Param& param : function->params)
+        if (param.name) hide(*param.name);
+      stmts(*function->body);
+    }
+  }
+
+  std::optional<LegalizeError> failure;  // the first
+
+ private:
+  // The names that are declared while it lives hide global ones until it ends.
+  class Scope {
+   public:
+    explicit Scope(Rewriter& rewriter) : hidden_(rewriter.hidden_), outer_(hidden_.size()) {}
+    ~Scope() { hidden_.resize(outer_); }
+    Scope(const Scope&) = delete;
+    Scope& operator=(const Scope&) = delete;
+
+   private:
+    std::vector<const Global*>& hidden_;
+    const std::size_t outer_;
+  };
+
+  // Only what is global and special can be hidden; of other names nothing is kept.
+  void hide(std::string_view name) {
+    if (const auto global = globals_.find(name); global != globals_.end()) hidden_.push_back(&global->second);
+  }
+
+  // What an identifier stands for; null for anything without a meaning of its own here.
+  template <class Kind>
+  Kind* global(const Expr& expr) {
+    const auto* ident = expr.as<ExprKind::Ident>();
+    const auto found = ident ? globals_.find(ident->text) : globals_.end();
+    if (found == globals_.end()) return nullptr;
+    auto* kind = std::get_if<Kind>(&found->second);
+    return kind && std::ranges::find(hidden_, &found->second) == hidden_.end() ? kind : nullptr;
+  }
+
+  void fail(LegalizeError error) {
+    if (!failure) failure = std::move(error);
+  }
+
+  void refuse(std::uint8_t slot, std::string_view reason) {
+    fail(LegalizeError::request("texture slot " + std::to_string(slot) +
+                                " cannot be sampled as planes: " + std::string(reason)));
+  }
+
+  void dims(Dims& dims) {
+    for (auto& dimension : dims)
+      if (dimension) expr(*dimension);
+  }
+
+  void initialised(Declarator& declarator) {
+    dims(declarator.dims);
+    if (declarator.init) expr(*declarator.init);
+  }
+
+  void stmts(std::vector<Stmt>& body) {
+    for (Stmt& each : body) stmt(each);
+  }
+
+  void scoped(Stmt& body) {
+    const Scope scope(*this);
+    stmt(body);
+  }
+
+  void stmt(Stmt& stmt) {
+    std::visit(Overloaded{
+                   [&](Stmt::Block& s) {
+                     const Scope scope(*this);
+                     stmts(s.body);
+                   },
+                   [&](Stmt::Group& s) { stmts(s.body); },
+                   [&](Stmt::Decl& s) {
+                     dims(s.decl.ty.dims);
+                     for (Declarator& declarator : s.decl.declarators) {
+                       initialised(declarator);
+                       hide(declarator.name);
+                     }
+                   },
+                   [&](Stmt::Expr& s) { expr(s.expr); },
+                   [&](Stmt::Return& s) {
+                     if (s.value) expr(*s.value);
+                   },
+                   [&](Stmt::If& s) {
+                     expr(s.cond);
+                     scoped(*s.then);
+                     if (s.otherwise) scoped(*s.otherwise);
+                   },
+                   [&](Stmt::For& s) {
+                     const Scope scope(*this);
+                     if (s.init) this->stmt(*s.init);
+                     if (s.cond) expr(*s.cond);
+                     if (s.step) expr(*s.step);
+                     scoped(*s.body);
+                   },
+                   [&](Stmt::While& s) {
+                     expr(s.cond);
+                     scoped(*s.body);
+                   },
+                   [&](Stmt::DoWhile& s) {
+                     expr(s.cond);
+                     scoped(*s.body);
+                   },
+                   [&](Stmt::Switch& s) {
+                     expr(s.subject);
+                     const Scope scope(*this);
+                     stmts(s.body);
+                   },
+                   [&](Stmt::Case& s) { expr(s.value); }, [](auto&) {},  // the others read nothing
+               },
+               stmt.node);
+  }
+
+  void expr(Expr& expr) {
+    if (array_read(expr) || sample(expr)) return;
+    if (auto* renamed = global<Renamed>(expr)) {
+      renamed->is_used = true;
+      expr.as<ExprKind::Ident>()->text = renamed->name;
+    } else if (auto* texture = global<Texture>(expr)) {
+      if (texture->plane)
+        refuse(texture->plane->slot, "the texture is used other than as the first argument of a plain sample");
+    } else if (const auto* uniform = global<Uniform>(expr)) {
+      read(expr, *uniform);
+    } else {
+      visit_children(expr, [&](Expr& child) { this->expr(child); });
+    }
+  }
+
+  // The whole uniform.
+  void read(Expr& name, const Uniform& uniform) {
+    const Span at{name.start, name.end};
+    if (const auto* widened = std::get_if<WidenedElements>(&uniform.read)) {
+      read_elements(name, *uniform.count, widened->element,
+                    [&](Expr element) { return Expr::member(std::move(element), widened->swizzle); });
+    } else if (const auto* matrix = std::get_if<MatrixConversion>(&uniform.read)) {
+      if (!uniform.count) {
+        name = converted(matrix->type, std::move(name));
+        return;
+      }
+      read_elements(name, *uniform.count, matrix->type,
+                    [&](Expr element) { return Expr::ctor(matrix->type, list(std::move(element)), at.start, at.end); });
+    } else if (const auto* boolean = std::get_if<BoolAsUint>(&uniform.read)) {
+      Expr zero = Expr::number("0u", at.start, at.end);
+      if (boolean->components == 1) {
+        name = Expr::paren(Expr::binary(Operator::NotEqual, std::move(name), std::move(zero)));
+      } else {
+        zero = Expr::ctor("uvec" + std::to_string(boolean->components), list(std::move(zero)), at.start, at.end);
+        name = Expr::call("notEqual", list(std::move(name), std::move(zero)), at.start, at.end);
+      }
+    } else if (!uniform.narrowing.empty()) {
+      name = Expr::paren(Expr::member(std::move(name), uniform.narrowing));
+    }
+  }
+
+  template <class Element>
+  void read_elements(Expr& name, std::uint32_t count, const std::string& type, Element element) {
+    const Span at{name.start, name.end};
+    const std::string& array = name.as<ExprKind::Ident>()->text;
+    if (count > kMostElements) {
+      fail(LegalizeError::stage_local(stage_, at,
+                                      "uniform array `" + array + "` has " + std::to_string(count) +
+                                          " elements and is read as a whole: a whole read of a widened array is "
+                                          "limited to " +
+                                          std::to_string(kMostElements) + " elements"));
+      return;
+    }
+    elements_ += count;
+    if (elements_ > kMostElementsOfStage) {
+      fail(LegalizeError::stage_local(stage_, at,
+                                      "uniform arrays are read as a whole too often: all whole reads of a stage are "
+                                      "limited to " +
+                                          std::to_string(kMostElementsOfStage) + " elements"));
+      return;
+    }
+    std::vector<Expr> values;
+    values.reserve(count);
+    for (std::uint32_t i = 0; i < count; ++i)
+      values.push_back(element(
+          Expr(ExprKind::Index{Expr(name), Expr::number(std::to_string(i), at.start, at.end)}, at.start, at.end)));
+    name = array_of(type, std::move(values), at);
+  }
+
+  // Reads that need no copy of the whole array. Answers whether it has dealt with the expression.
+  bool array_read(Expr& expr) {
+    if (auto* call = expr.as<ExprKind::MethodCall>()) {
+      if (!array(*call->receiver)) return false;
+      for (Expr& arg : call->args) this->expr(arg);
+      return true;
+    }
+    if (auto* member = expr.as<ExprKind::Member>()) {  // the element's own member, which the wider one has as well
+      auto* index = peeled(*member->base).as<ExprKind::Index>();
+      if (!index || !widened(*index->base)) return false;
+      this->expr(*index->index);
+      return true;
+    }
+    auto* index = expr.as<ExprKind::Index>();
+    if (!index) return false;
+
+    if (auto* inner = peeled(*index->base).as<ExprKind::Index>()) {  // `numbers[i][0]` is the number itself
+      const auto* elements = widened(*inner->base);
+      if (!elements || !elements->is_scalar) return false;
+      this->expr(*inner->index);
+      Expr element = std::move(peeled(*index->base));
+      expr = Expr::member(std::move(element), elements->swizzle);
+      return true;
+    }
+    const Uniform* uniform = array(*index->base);
+    if (!uniform) return false;
+    this->expr(*index->index);
+    if (const auto* elements = std::get_if<WidenedElements>(&uniform->read))
+      expr = Expr::member(std::move(expr), elements->swizzle);
+    else if (const auto* matrix = std::get_if<MatrixConversion>(&uniform->read))
+      expr = converted(matrix->type, std::move(expr));
+    return true;
+  }
+
+  const Uniform* array(Expr& expr) {
+    const Uniform* uniform = global<Uniform>(peeled(expr));
+    return uniform && uniform->count ? uniform : nullptr;
+  }
+
+  const WidenedElements* widened(Expr& expr) {
+    const Uniform* uniform = array(expr);
+    return uniform ? std::get_if<WidenedElements>(&uniform->read) : nullptr;
+  }
+
+  // A call that samples a texture of the stage. Answers whether it was one.
+  bool sample(Expr& expr) {
+    auto* call = expr.as<ExprKind::Call>();
+    const auto* callee = call ? call->callee.as<Callee::Name>() : nullptr;
+    if (!callee || call->args.empty() || !is_sampling(callee->text)) return false;
+    auto* texture = global<Texture>(peeled(call->args.front()));
+    if (!texture) return false;
+    if (texture->plane) {
+      sample_planes(expr, *texture->plane);
+      return true;
+    }
+
+    Expr name = std::move(peeled(call->args.front()));
+    const Span at{name.start, name.end};
+    Expr sampler = Expr::ident(names::sampler_name(name.as<ExprKind::Ident>()->text), at.start, at.end);
+    call->args.front() =
+        Expr::ctor(collect::combined_type(texture->kind), list(std::move(name), std::move(sampler)), at.start, at.end);
+    for (std::size_t i = 1; i < call->args.size(); ++i) this->expr(call->args[i]);
+    return true;
+  }
+
+  void sample_planes(Expr& expr, Texture::Plane& plane) {
+    auto* call = expr.as<ExprKind::Call>();
+    const std::string& callee = call->callee.as<Callee::Name>()->text;
+    const std::size_t count = call->args.size();
+    if (callee == "textureLod") return refuse(plane.slot, "a mip-level sample is not available on a video plane");
+    if (count == 1) return refuse(plane.slot, "the call has no coordinate");
+    if (callee != "texture") return refuse(plane.slot, '`' + callee + "` is not a plain sample");
+    if (count > 2)
+      return refuse(plane.slot, "the call has surplus arguments (only the texture and a coordinate are translated)");
+    this->expr(call->args[1]);
+    plane.is_sampled = true;
+    Expr coordinate = std::move(call->args[1]);
+    expr = Expr::call(plane.function, list(std::move(coordinate)), expr.start, expr.end);
+  }
+
+  Globals& globals_;
+  const request::StageKind stage_;
+  std::vector<const Global*> hidden_;
+  std::uint32_t elements_ = 0;  // written out so far
+};
+
+}  // namespace
+
+std::optional<LegalizeError> rewrite(std::vector<Item>& items, Globals& globals, request::StageKind stage) {
+  Rewriter rewriter(globals, stage);
+  for (Item& item : items) rewriter.item(item);
+  return std::move(rewriter.failure);
+}
+
+}  // namespace xlat::legalize::rewrite
