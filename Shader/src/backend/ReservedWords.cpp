@@ -1,6 +1,8 @@
 #include "backend/ReservedWords.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdint>
 
 namespace xlat::language {
 namespace {
@@ -42,8 +44,21 @@ constexpr std::string_view kWords[] = {
 };
 static_assert(std::ranges::is_sorted(kWords));
 
+// For each first character, a bit for every length that a word with it has. It clears most names at once.
+constexpr auto kLengths = [] {
+  std::array<std::uint32_t, 128> lengths{};
+  for (const std::string_view word : kWords) lengths[static_cast<std::size_t>(word.front())] |= 1u << word.size();
+  return lengths;
+}();
+
+bool may_be_word(std::string_view name) {
+  if (name.empty() || name.size() > 31) return false;
+  const auto first = static_cast<unsigned char>(name.front());
+  return first < kLengths.size() && (kLengths[first] >> name.size() & 1) != 0;
+}
+
 }  // namespace
 
-bool is_reserved_word(std::string_view name) { return std::ranges::binary_search(kWords, name); }
+bool is_reserved_word(std::string_view name) { return may_be_word(name) && std::ranges::binary_search(kWords, name); }
 
 }  // namespace xlat::language

@@ -110,6 +110,7 @@ Ty State::resolve_type(const ast::TypeRef& type, const ast::Dims& dims) const {
   } else if (const auto known = struct_index.find(type.name); known != struct_index.end()) {
     element = Ty::Struct(known->second);
   }
+  if (type.dims.empty() && dims.empty()) return element;
   // `float[2] a[3]` declares three arrays of two floats.
   return array_of(array_of(std::move(element), type.dims), dims);
 }
