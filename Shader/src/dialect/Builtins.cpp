@@ -6,30 +6,31 @@
 namespace xlat::dialect::builtins {
 namespace {
 
-constexpr bool shorter_or_before(std::string_view a, std::string_view b) {
-  return a.size() != b.size() ? a.size() < b.size() : a < b;
-}
-
-// Most names that are looked up are in no table, and their length alone tells so.
+// Rows by the length of their names. Most names that are looked up are in no table, and few share a length.
 template <class Row, std::size_t N>
-constexpr std::array<Row, N> by_length(std::array<Row, N> rows) {
-  std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return shorter_or_before(a.name, b.name); });
-  return rows;
-}
+struct Table {
+  std::array<Row, N> rows;
+  std::array<std::uint8_t, 34> starts{};  // of the rows with a name of this length
 
-template <class Row, std::size_t N>
-const Row* find(const std::array<Row, N>& rows, std::string_view name) {
-  const auto row = std::lower_bound(rows.begin(), rows.end(), name, [](const Row& candidate, std::string_view wanted) {
-    return shorter_or_before(candidate.name, wanted);
-  });
-  return row != rows.end() && row->name == name ? &*row : nullptr;
-}
+  explicit constexpr Table(std::array<Row, N> unsorted) : rows(unsorted) {
+    std::ranges::sort(rows, {}, [](const Row& row) { return row.name.size(); });
+    for (const Row& row : rows)
+      for (std::size_t longer = row.name.size() + 1; longer < starts.size(); ++longer) ++starts[longer];
+  }
+
+  const Row* find(std::string_view name) const {
+    if (name.size() + 1 >= starts.size()) return nullptr;
+    for (std::size_t row = starts[name.size()]; row < starts[name.size() + 1]; ++row)
+      if (rows[row].name == name) return &rows[row];
+    return nullptr;
+  }
+};
 
 struct Name {
   std::string_view name;
 };
 
-constexpr auto kDialectCalls = by_length(std::to_array<Name>({
+constexpr auto kDialectCalls = Table(std::to_array<Name>({
     {"mul"},
     {"ddx"},
     {"ddy"},
@@ -74,7 +75,7 @@ struct Refusal {
   std::string_view replacement = {};
 };
 
-constexpr auto kRefused = by_length(std::to_array<Refusal>({
+constexpr auto kRefused = Table(std::to_array<Refusal>({
     {"texture", "texSample2D"},
     {"texture2D", "texSample2D"},
     {"tex2D", "texSample2D"},
@@ -126,7 +127,7 @@ struct Variable {
   std::string_view type;
 };
 
-constexpr auto kVariables = by_length(std::to_array<Variable>({
+constexpr auto kVariables = Table(std::to_array<Variable>({
     {"gl_Position", "vec4"},
     {"gl_FragCoord", "vec4"},
     {"gl_FragColor", "vec4"},
@@ -145,7 +146,7 @@ struct Classed {
   Class value;
 };
 
-constexpr auto kClasses = by_length(std::to_array<Classed>({
+constexpr auto kClasses = Table(std::to_array<Classed>({
     {"sin", Class::OneFloating},
     {"cos", Class::OneFloating},
     {"tan", Class::OneFloating},
@@ -214,10 +215,10 @@ constexpr auto kClasses = by_length(std::to_array<Classed>({
 
 }  // namespace
 
-bool is_dialect_call(std::string_view name) { return find(kDialectCalls, name) != nullptr; }
+bool is_dialect_call(std::string_view name) { return kDialectCalls.find(name) != nullptr; }
 
 std::optional<std::string> we_refused_call(std::string_view name, std::size_t argument_count) {
-  const Refusal* refusal = find(kRefused, name);
+  const Refusal* refusal = kRefused.find(name);
   // atan(x) is the dialect's own; only the form with two arguments has another name there.
   if (!refusal || (name == "atan" && argument_count != 2)) return std::nullopt;
 
@@ -227,13 +228,13 @@ std::optional<std::string> we_refused_call(std::string_view name, std::size_t ar
 }
 
 std::optional<ty::Ty> builtin_variable(std::string_view name) {
-  const Variable* variable = find(kVariables, name);
+  const Variable* variable = kVariables.find(name);
   if (!variable) return std::nullopt;
   return ty::builtin_type(variable->type);
 }
 
 std::optional<Class> class_of(std::string_view name) {
-  const Classed* classed = find(kClasses, name);
+  const Classed* classed = kClasses.find(name);
   if (!classed) return std::nullopt;
   return classed->value;
 }
