@@ -9,6 +9,7 @@
 
 #include "Fs/VFS.h"
 #include "Scene/Parse/PendingMetalTranslation.h"
+#include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/SceneMissingFile.h"
 
 namespace zadaradud {
@@ -29,8 +30,9 @@ inline thread_local const LayerObjectIndex* g_parse_layer_index = nullptr;
 inline thread_local std::vector<PendingMetalTranslation> g_pending_metal_translations;
 inline thread_local std::vector<std::string> g_shader_failures;
 
-// Lives as long as the parser builds a scene: begins with all of the above empty, notes missing files, and leaves
-// nothing behind, nor the shader session that the parser began, also when an exception ends the build.
+// Lives as long as the parser builds a scene: begins with all of the above empty, notes missing files, reads each
+// document once, and leaves nothing behind, also when an exception ends the build. The thread's shader session is begun
+// and ended beside it.
 class ParseSession {
  public:
   ParseSession();
@@ -41,6 +43,7 @@ class ParseSession {
   static void ClearMissingFiles();
 
  private:
+  const wpscene::AssetJsonCache documents_;
   const fs::MissingFileObserver missing_file_observer_;
   const fs::MissingFileObserver* const previousObserver_;
 };

@@ -7,6 +7,14 @@
 #include "Utils/Log.h"
 
 namespace zadaradud::wpscene {
+namespace {
+
+thread_local AssetJsonCache* t_cache = nullptr;
+
+}  // namespace
+
+AssetJsonCache::AssetJsonCache() : outer_(std::exchange(t_cache, this)) {}
+AssetJsonCache::~AssetJsonCache() { t_cache = outer_; }
 
 bool ParseBoundedJson(std::string_view text, nlohmann::json& out) {
   if (!JsonNestsWithin(text)) {
@@ -17,8 +25,17 @@ bool ParseBoundedJson(std::string_view text, nlohmann::json& out) {
 }
 
 bool ReadAssetJson(const fs::VFS& vfs, std::string_view path, nlohmann::json& out) {
+  const std::pair key(&vfs, std::string(path));
+  if (t_cache) {
+    if (const auto known = t_cache->documents_.find(key); known != t_cache->documents_.end()) {
+      out = known->second;
+      return true;
+    }
+  }
   const auto file = vfs.Open(std::string("/assets/").append(path));
-  return ParseBoundedJson(file ? file->ReadAllStr() : std::string(), out);
+  if (!ParseBoundedJson(file ? file->ReadAllStr() : std::string(), out)) return false;
+  if (t_cache) t_cache->documents_.emplace(key, out);
+  return true;
 }
 
 }  // namespace zadaradud::wpscene

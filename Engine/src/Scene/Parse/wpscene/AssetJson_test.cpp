@@ -5,13 +5,14 @@
 
 #include <nlohmann/json.hpp>
 
-#include "Utils/Testing.h"
+#include "Scene/Parse/wpscene/TestAssets.h"
 
 namespace zadaradud::wpscene {
 namespace {
 
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
+using ::testing::Not;
 
 TEST(ParseBoundedJson, RefusesDeepDocumentsUnparsed) {
   testing::LogCapture log;
@@ -26,6 +27,29 @@ TEST(ParseBoundedJson, RefusesDeepDocumentsUnparsed) {
   EXPECT_FALSE(ParseBoundedJson("not json" + std::string(1 << 20, '{'), out));
   const std::string refusal = "1 json document nests deeper than 512 levels, refusing it";
   EXPECT_THAT(log.Take(), ElementsAre(refusal, refusal, refusal));
+}
+
+TEST(AssetJsonCache, ReadsADocumentOnceAndMissesItEachTime) {
+  testing::LogCapture log;
+  testing::TestAssets assets;
+  assets.Write("a.json", "1");
+  const auto read = [&](const char* path) {
+    nlohmann::json out;
+    ReadAssetJson(assets.vfs(), path, out);
+    return out;
+  };
+  {
+    const AssetJsonCache cache;
+    EXPECT_EQ(read("a.json"), 1);
+    assets.Write("a.json", "2");
+    EXPECT_EQ(read("a.json"), 1);
+    read("b.json");
+    const auto reasons = log.Take();
+    EXPECT_THAT(reasons, Not(IsEmpty()));
+    read("b.json");
+    EXPECT_EQ(log.Take(), reasons);
+  }
+  EXPECT_EQ(read("a.json"), 2);
 }
 
 }  // namespace

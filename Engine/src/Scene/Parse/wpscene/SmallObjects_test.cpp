@@ -57,6 +57,7 @@ TEST(WPSoundObject, NamesFilesAndWhatItsVolumeFollows) {
 }
 
 TEST(WPShapeObject, KeepsTheEffectsThatCanBeUsed) {
+  testing::LogCapture log;
   const testing::TestAssets assets(
       {{"m.json", R"({"passes": [{"shader": "s"}]})"}, {"e.json", R"({"passes": [{"material": "m.json"}]})"}});
   WPShapeObject shape;
@@ -65,6 +66,7 @@ TEST(WPShapeObject, KeepsTheEffectsThatCanBeUsed) {
       assets.vfs()));
   ASSERT_EQ(shape.effects.size(), 2u);
   EXPECT_EQ(shape.effects[1].id, 3);
+  EXPECT_THAT(log.Take(), ElementsAre("1 effect instance has no file"));
 }
 
 TEST(WPCameraObject, KeepsItsZoomAsWritten) {

@@ -14,7 +14,7 @@ namespace zadaradud::testing {
 
 class TestAssets {
  public:
-  explicit TestAssets(const std::vector<std::pair<std::string, std::string>>& files) {
+  explicit TestAssets(const std::vector<std::pair<std::string, std::string>>& files = {}) {
     for (const auto& [name, content] : files) Write(name, content);
     vfs_.Mount("/assets", fs::CreatePhysicalFs(folder_.path().string(), false));
   }
@@ -22,6 +22,7 @@ class TestAssets {
   void Write(std::string_view name, std::string_view content) { folder_.Write(name, content); }
 
   const fs::VFS& vfs() const { return vfs_; }
+  const std::filesystem::path& folder() const { return folder_.path(); }
 
  private:
   TemporaryFolder folder_;

@@ -7,7 +7,7 @@
 using namespace zadaradud;
 using nlohmann::json;
 
-// 2,000 objects with a model and a material of their own and a shared effect, beside parsing the same texts alone.
+// 2,000 objects with a model and a material of their own and a shared effect, beside only parsing the same files.
 SIDE_BY_SIDE("image-objects") {
   std::vector<std::pair<std::string, std::string>> files = {
       {"effects/shake.json", R"({"passes": [{"material": "materials/shake.json", "bind": [{"name": "previous"}]}]})"},
@@ -37,6 +37,7 @@ SIDE_BY_SIDE("image-objects") {
 
   side_by_side::compare(
       [&] {
+        const wpscene::AssetJsonCache cache;
         json document;
         wpscene::ParseBoundedJson(scene, document);
         for (const json& object : document) {
@@ -46,6 +47,7 @@ SIDE_BY_SIDE("image-objects") {
       },
       [&] {
         side_by_side::keep(json::parse(scene));
-        for (const auto& file : files) side_by_side::keep(json::parse(file.second));
+        for (const auto& file : files)
+          side_by_side::keep(json::parse(std::ifstream(assets.folder() / file.first, std::ios::binary)));
       });
 }

@@ -50,6 +50,7 @@ TEST(WPImageObject, FindsItsSize) {
 }
 
 TEST(WPImageObject, GathersObjectModelMaterialAndEffects) {
+  testing::LogCapture log;
   const auto [image, usable] = Loaded(
       {{"passthrough", true}, {"puppet", "p.mdl"}, {"cropoffset", "3 4"}},
       json::parse(R"({"id": 5, "name": "sky", "alpha": {"animation": {}, "value": 0.5}, "visible": 1, "solid": false,
@@ -72,6 +73,7 @@ TEST(WPImageObject, GathersObjectModelMaterialAndEffects) {
   EXPECT_EQ(image.material.combos.at("A"), 1);
   ASSERT_EQ(image.effects.size(), 2u);
   EXPECT_EQ(image.effects[1].id, 3);
+  EXPECT_THAT(log.Take(), ElementsAre("1 effect instance has no file"));
 }
 
 TEST(WPImageObject, TheSystemsPictureIsNotTinted) {
