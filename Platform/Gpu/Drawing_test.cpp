@@ -53,6 +53,19 @@ TEST_F(DrawingTest, EveryFormatGivesItsBytesBack) {
   }
 }
 
+TEST_F(DrawingTest, LargePicturesArriveWhole) {
+  for (const auto [format, blockBytes, side] : {FormatCase{Format::RGBA8, 4}, FormatCase{Format::BC7, 16, 4}}) {
+    const uint32_t width = 1021, height = 4 * 1021 + 1;
+    const auto texture = device->makeTexture({.format = format, .width = width, .height = height});
+    const size_t rowBytes = (width + side - 1) / side * blockBytes, rows = (height + side - 1) / side;
+    const auto sent = noise(rowBytes * rows);
+    texture->write({.width = width, .height = height}, 0, sent.data(), rowBytes, 0);
+    std::vector<std::byte> back(sent.size());
+    ASSERT_TRUE(texture->read({.width = width, .height = height}, 0, back.data(), rowBytes, 0));
+    EXPECT_TRUE(back == sent) << int(format);
+  }
+}
+
 TEST_F(DrawingTest, BandsOfASliceAreReadWithTheCallersStrides) {
   const auto volume =
       device->makeTexture({.type = TexType::D3, .format = Format::RGBA8, .width = 5, .height = 4, .depth = 3});

@@ -8,7 +8,7 @@
 namespace gpu {
 namespace {
 
-constexpr uint32_t kDraws = 1000, kPictures = 8, kSide = 256;
+constexpr uint32_t kFrames = 4, kDraws = 1000, kPictures = 8, kSide = 256;
 constexpr size_t kStep = 256;
 
 // A grid of boxes, each eight pixels wide.
@@ -69,10 +69,8 @@ class ThroughTheLayer {
     }
     encoder->end();
   }
-  void run() {
-    buffer_->commit();
-    buffer_->wait();
-  }
+  void submit() { buffer_->commit(); }
+  void wait() { buffer_->wait(); }
 
  private:
   const Ref<Device> device_ = systemDevice();
@@ -100,7 +98,9 @@ class StraightInVulkan {
   }
 
   void record() {
-    check(vkResetCommandPool(device_, pool_, 0));
+    const size_t frame = frame_++ % kFrames;
+    commands_ = buffers_[frame];
+    check(vkResetCommandPool(device_, pools_[frame], 0));
     const VkCommandBufferBeginInfo begin{.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_BEGIN_INFO,
                                          .flags = VK_COMMAND_BUFFER_USAGE_ONE_TIME_SUBMIT_BIT};
     check(vkBeginCommandBuffer(commands_, &begin));
@@ -127,10 +127,13 @@ class StraightInVulkan {
     vkCmdEndRendering(commands_);
     check(vkEndCommandBuffer(commands_));
   }
-  void run() {
+  void submit() {
     const VkSubmitInfo info{
         .sType = VK_STRUCTURE_TYPE_SUBMIT_INFO, .commandBufferCount = 1, .pCommandBuffers = &commands_};
-    check(vkQueueSubmit(driver_->queue, 1, &info, fence_));
+    check(vkQueueSubmit(driver_->queue, 1, &info, {}));
+  }
+  void wait() {
+    check(vkQueueSubmit(driver_->queue, 0, nullptr, fence_));
     check(vkWaitForFences(device_, 1, &fence_, VK_TRUE, UINT64_MAX));
     check(vkResetFences(device_, 1, &fence_));
   }
@@ -138,14 +141,17 @@ class StraightInVulkan {
  private:
   // The process ends with the measurement, and all of this with it.
   void makeCommands() {
-    const VkCommandPoolCreateInfo pool{.sType = VK_STRUCTURE_TYPE_COMMAND_POOL_CREATE_INFO,
-                                       .queueFamilyIndex = driver_->family};
-    check(vkCreateCommandPool(device_, &pool, nullptr, &pool_));
-    const VkCommandBufferAllocateInfo buffer{.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_ALLOCATE_INFO,
-                                             .commandPool = pool_,
-                                             .level = VK_COMMAND_BUFFER_LEVEL_PRIMARY,
-                                             .commandBufferCount = 1};
-    check(vkAllocateCommandBuffers(device_, &buffer, &commands_));
+    for (uint32_t frame = 0; frame < kFrames; ++frame) {
+      const VkCommandPoolCreateInfo pool{.sType = VK_STRUCTURE_TYPE_COMMAND_POOL_CREATE_INFO,
+                                         .queueFamilyIndex = driver_->family};
+      check(vkCreateCommandPool(device_, &pool, nullptr, &pools_[frame]));
+      const VkCommandBufferAllocateInfo buffer{.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_ALLOCATE_INFO,
+                                               .commandPool = pools_[frame],
+                                               .level = VK_COMMAND_BUFFER_LEVEL_PRIMARY,
+                                               .commandBufferCount = 1};
+      check(vkAllocateCommandBuffers(device_, &buffer, &buffers_[frame]));
+    }
+    commands_ = buffers_[0];
     const VkFenceCreateInfo fence{.sType = VK_STRUCTURE_TYPE_FENCE_CREATE_INFO};
     check(vkCreateFence(device_, &fence, nullptr, &fence_));
   }
@@ -197,7 +203,8 @@ class StraightInVulkan {
     for (uint32_t i = 0; i < kPictures; ++i) views_.push_back(image(8, VK_IMAGE_USAGE_SAMPLED_BIT));
     views_.push_back(image(kSide, VK_IMAGE_USAGE_COLOR_ATTACHMENT_BIT));
     check(vkEndCommandBuffer(commands_));
-    run();
+    submit();
+    wait();
   }
 
   VkBuffer buffer(const void* bytes, size_t size, VkBufferUsageFlags usage) {
@@ -343,8 +350,10 @@ class StraightInVulkan {
 
   const std::unique_ptr<Driver> driver_ = Driver::open();
   const VkDevice device_ = driver_->device;
-  VkCommandPool pool_{};
-  VkCommandBuffer commands_{};
+  std::array<VkCommandPool, kFrames> pools_{};
+  std::array<VkCommandBuffer, kFrames> buffers_{};
+  VkCommandBuffer commands_{};  // the frame's
+  uint32_t frame_ = 0;
   VkFence fence_{};
   std::vector<VkImageView> views_;
   VkBuffer uniforms_{}, corners_{};
@@ -361,38 +370,38 @@ double secondsOf(Work work) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// From the first call to the finished picture.
+// A few frames one after another, from the first call to the last finished picture.
+template <class Way>
+double draw(Way& way) {
+  return secondsOf([&] {
+           for (uint32_t frame = 0; frame < kFrames; ++frame) {
+             way.record();
+             way.submit();
+           }
+           way.wait();
+         }) /
+         kFrames;
+}
+
+// What the calling thread spends on a frame.
+template <class Way>
+double record(Way& way) {
+  const double seconds = secondsOf([&] { way.record(); });
+  way.submit();
+  way.wait();
+  return seconds;
+}
+
 SIDE_BY_SIDE("gpu-draws") {
   ThroughTheLayer ours;
   StraightInVulkan theirs;
-  side_by_side::compare(
-      [&] {
-        ours.record();
-        ours.run();
-      },
-      [&] {
-        theirs.record();
-        theirs.run();
-      },
-      51);
+  side_by_side::compare([&] { return draw(ours); }, [&] { return draw(theirs); }, 31);
 }
 
-// What the calling thread spends on it.
 SIDE_BY_SIDE("gpu-draws-recording") {
   ThroughTheLayer ours;
   StraightInVulkan theirs;
-  side_by_side::compare(
-      [&] {
-        const double seconds = secondsOf([&] { ours.record(); });
-        ours.run();
-        return seconds;
-      },
-      [&] {
-        const double seconds = secondsOf([&] { theirs.record(); });
-        theirs.run();
-        return seconds;
-      },
-      51);
+  side_by_side::compare([&] { return record(ours); }, [&] { return record(theirs); }, 51);
 }
 
 }  // namespace

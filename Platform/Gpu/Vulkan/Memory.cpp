@@ -121,13 +121,13 @@ void MemoryPools::free(MemoryBlock* block, VkDeviceSize offset, VkDeviceSize siz
   }
   if (size < block->size) return;
 
-  // One empty block of a kind stays, so that a picture that comes and goes every second costs no driver call.
-  const bool spare = std::any_of(blocks_.begin(), blocks_.end(), [&](const auto& other) {
-    return other.get() != block && other->type == block->type && other->image == block->image &&
-           other->spaces.size() == 1 && other->spaces.begin()->second == other->size;
+  // A few empty blocks stay, so that a picture that comes and goes every second costs no driver call.
+  const auto spare = std::count_if(blocks_.begin(), blocks_.end(), [&](const auto& other) {
+    return other->type == block->type && other->image == block->image && other->spaces.size() == 1 &&
+           other->spaces.begin()->second == other->size;
   });
   const bool usual = block->size == (block->image ? kImageBlock : kBufferBlock);
-  if (usual && !spare) return;
+  if (usual && spare <= (block->image ? 1 : 3)) return;
   vkFreeMemory(driver_.device, block->memory, nullptr);
   std::erase_if(blocks_, [&](const auto& each) { return each.get() == block; });
 }

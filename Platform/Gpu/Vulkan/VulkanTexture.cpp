@@ -11,6 +11,8 @@
 namespace gpu {
 namespace {
 
+constexpr size_t kBandBytes = 1 << 20;
+
 VkImageUsageFlags usageOf(const TextureDesc& desc, const FormatFacts& facts) {
   VkImageUsageFlags usage =
       VK_IMAGE_USAGE_TRANSFER_SRC_BIT | VK_IMAGE_USAGE_TRANSFER_DST_BIT | VK_IMAGE_USAGE_SAMPLED_BIT;
@@ -156,6 +158,20 @@ bool VulkanTexture::holds(const Region& region, uint32_t level) const {
 
 void VulkanTexture::write(const Region& region, uint32_t level, const void* bytes, size_t rowBytes, size_t sliceBytes) {
   if (!holds(region, level)) return;
+  const Rows rows(region, facts_);
+  // In bands, so that a large picture is not in memory a third time.
+  const uint32_t bandRows = std::max<uint32_t>(1, uint32_t(kBandBytes / rows.bytes));
+  if (region.depth > 1 || rows.count <= bandRows) return writeBand(region, level, bytes, rowBytes, sliceBytes);
+  for (uint32_t row = 0; row < rows.count; row += bandRows) {
+    Region band = region;
+    band.y += row * facts_.blockSide;
+    band.height = std::min(bandRows * facts_.blockSide, region.height - row * facts_.blockSide);
+    writeBand(band, level, static_cast<const std::byte*>(bytes) + row * rowBytes, rowBytes, 0);
+  }
+}
+
+void VulkanTexture::writeBand(const Region& region, uint32_t level, const void* bytes, size_t rowBytes,
+                              size_t sliceBytes) {
   const Rows rows(region, facts_);
   const auto staging = VulkanBuffer::make(device_, rows.total());
   if (!staging) return;

@@ -32,6 +32,7 @@ class VulkanTexture final : public Labelled<Texture>, public Recordable {
  private:
   bool makeImage();
   bool makeViews();
+  void writeBand(const Region&, uint32_t level, const void*, size_t rowBytes, size_t sliceBytes);
   bool holds(const Region&, uint32_t level) const;
 
   VulkanDevice& device_;

@@ -120,6 +120,12 @@ VkResult WorkQueue::present(const VkPresentInfoKHR& info) {
   return vkQueuePresentKHR(device_.driver.queue, &info);
 }
 
+bool WorkQueue::startPreparations() {
+  preparations_ = recorder();
+  if (preparations_) preparations_->barrier();
+  return preparations_ != nullptr;
+}
+
 uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
   Result result{.preparations = std::move(preparations_), .recorder = std::move(recorder), .buffer = std::move(buffer)};
   if (result.buffer) result.device = device_.shared_from_this();

@@ -4,6 +4,7 @@
 #pragma once
 #include <mutex>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "Platform/Gpu/Vulkan/Recorder.h"
@@ -20,16 +21,19 @@ class WorkQueue {
   std::unique_ptr<Recorder> recorder();  // begun; none when the driver has no memory left
   void recycle(std::unique_ptr<Recorder>);
 
-  // Records work that runs before everything that is handed in later: pictures on their way to textures. Many such
-  // pieces go to the driver in one.
+  // Records work that runs before everything that is handed in later: pictures on their way to textures, with the bytes
+  // of memory that they wait in. Many such pieces go to the driver in one; who has a lot of them waits for the driver.
   template <class Record>
   bool prepare(size_t bytes, Record&& record) {
-    std::lock_guard lock(mutex_);
-    if (!preparations_ && !(preparations_ = recorder())) return false;
-    record(*preparations_);
-    preparedBytes_ += bytes;
-    if (preparedBytes_ > kMostPreparedBytes) submitLocked(nullptr, nullptr);
-    return true;
+    uint64_t busy = 0;
+    {
+      std::lock_guard lock(mutex_);
+      if (!preparations_ && !startPreparations()) return false;
+      record(*preparations_);
+      preparedBytes_ += bytes;
+      if (preparedBytes_ > kMostPreparedBytes) busy = std::exchange(lastPrepared_, submitLocked(nullptr, nullptr));
+    }
+    return !busy || await(busy);
   }
 
   // The buffer hears from the completion thread when it is done, or when the driver refused it.
@@ -41,8 +45,9 @@ class WorkQueue {
 
  private:
   struct Results;  // what the completion thread still has to wait for
-  static constexpr size_t kMostPreparedBytes = 16 << 20;
+  static constexpr size_t kMostPreparedBytes = 4 << 20;
 
+  bool startPreparations();
   uint64_t submitLocked(std::unique_ptr<Recorder>, Ref<VulkanCommandBuffer>);
   bool await(uint64_t value) const;
   void collectResults(const std::shared_ptr<Results>&);
@@ -55,6 +60,7 @@ class WorkQueue {
   uint64_t submitted_ = 0;
   std::unique_ptr<Recorder> preparations_;
   size_t preparedBytes_ = 0;
+  uint64_t lastPrepared_ = 0;  // the last batch that was handed in for its size
 
   std::mutex spareMutex_;
   std::vector<std::unique_ptr<Recorder>> spare_;
