@@ -68,7 +68,9 @@ void Effect::set(std::string_view uniform, const std::vector<float>& values) {
   write(uniform, values.data(), values.size());
 }
 
-void Effect::set_integer(std::string_view uniform, int value) { write(uniform, &value, 1); }
+void Effect::set_integers(std::string_view uniform, const std::vector<int>& values) {
+  write(uniform, values.data(), values.size());
+}
 
 void Effect::write(std::string_view uniform, const void* numbers, size_t count) {
   for (const auto& stage : stages_) {

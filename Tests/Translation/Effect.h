@@ -36,7 +36,7 @@ class Effect {
 
   // By the name in the uniform block; one number per component, elements of arrays one after another.
   void set(std::string_view uniform, const std::vector<float>& values);
-  void set_integer(std::string_view uniform, int value);
+  void set_integers(std::string_view uniform, const std::vector<int>& values);
 
   // By the name in the legal text.
   void bind(const std::string& texture, gpu::Ref<gpu::Texture> content, const gpu::SamplerDesc& sampler = {});
