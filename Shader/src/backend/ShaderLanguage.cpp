@@ -154,9 +154,10 @@ void initialise_once() {
 Compiled compile(request::StageKind stage, std::string_view glsl) {
   if (undefines_preamble(glsl)) return {{}, {}, {{"'#undef' : names beginning with \"gl_\" cannot be undefined"}}};
   initialise_once();
-  // Uncalled functions stay, because what they hold (a `discard`, say) still counts in what is proved of the stage.
-  constexpr auto messages = static_cast<EShMessages>(EShMsgSpvRules | EShMsgVulkanRules | EShMsgCascadingErrors |
-                                                     EShMsgKeepUncalled | EShMsgSuppressWarnings);
+  // Uncalled functions stay, because what they hold (a `discard`, say) still counts in what is proved of the stage. The
+  // first error ends the parse: the library can go on behind it, but crashes on some of the texts that have one.
+  constexpr auto messages =
+      static_cast<EShMessages>(EShMsgSpvRules | EShMsgVulkanRules | EShMsgKeepUncalled | EShMsgSuppressWarnings);
 
   glslang::TShader shader(language_of(stage));
   const char* text = glsl.data();
