@@ -28,7 +28,7 @@ class ValidationListener : public testing::EmptyTestEventListener {
 
 extern "C" {
 inline __attribute__((used)) const char* __lsan_default_suppressions() {
-  return "leak:libVkLayer_khronos_validation.so\nleak:libvulkan_lvp.so\n";
+  return "leak:libVkLayer_khronos_validation.so\nleak:libvulkan_lvp.so\nleak:libdbus-1.so\n";
 }
 inline __attribute__((used)) const char* __tsan_default_suppressions() {
   return "called_from_lib:libVkLayer_khronos_validation.so\ncalled_from_lib:libvulkan_lvp.so\n"
