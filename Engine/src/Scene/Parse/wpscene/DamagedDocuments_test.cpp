@@ -106,7 +106,7 @@ class Damage {
 
 template <class Record>
 auto Reading(const fs::VFS& vfs) {
-  return [&vfs](const json& document) {
+  return [&](const json& document) {
     if constexpr (requires(Record record) { record.FromJson(document, vfs); })
       return Record().FromJson(document, vfs);
     else
