@@ -10,6 +10,8 @@
 #   TEST libs      what only its tests and measurements use
 #   SOURCES dirs   subfolders whose files belong to it as well
 #   JSON           precompile the JSON header, which most of its files read
+#
+# Tests and measurements find their fixtures under ZORVANE_TESTS, wherever they run.
 include(GoogleTest)
 
 function(zorvane_folder name)
@@ -43,6 +45,7 @@ function(zorvane_folder name)
   if(tests)
     add_executable(${name}_tests ${tests})
     target_include_directories(${name}_tests PRIVATE ${arg_INNER})
+    target_compile_definitions(${name}_tests PRIVATE ZORVANE_TESTS="${CMAKE_SOURCE_DIR}/Tests")
     target_link_libraries(${name}_tests PRIVATE ${name} ${arg_PRIVATE} ${arg_TEST} zorvane_warnings GTest::gmock GTest::gtest_main)
     if(arg_JSON)
       target_precompile_headers(${name}_tests PRIVATE <nlohmann/json.hpp>)
@@ -54,6 +57,7 @@ function(zorvane_folder name)
   if(benches)
     add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches})
     target_include_directories(${name}_bench PRIVATE ${arg_INNER})
+    target_compile_definitions(${name}_bench PRIVATE ZORVANE_TESTS="${CMAKE_SOURCE_DIR}/Tests")
     target_link_libraries(${name}_bench PRIVATE ${name} ${arg_PRIVATE} ${arg_TEST} zorvane_warnings zorvane_side_by_side)
     set_property(GLOBAL APPEND PROPERTY ZORVANE_BENCHES ${name}_bench)
   endif()

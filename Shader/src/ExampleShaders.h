@@ -49,7 +49,7 @@ inline std::vector<ExampleShader> example_shaders() {
 class ExampleFiles : public source::IncludeSource {
  public:
   source::ReadResult read(std::string_view path) override {
-    std::ifstream file(std::filesystem::path(ZORVANE_EXAMPLE_SHADERS) / path, std::ios::binary);
+    std::ifstream file(std::filesystem::path(ZORVANE_TESTS "/Shaders") / path, std::ios::binary);
     if (!file) return include::IncludeError{std::string(path), include::NotFound{}};
     return std::make_shared<const std::string>(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
   }

@@ -25,8 +25,8 @@ SIDE_BY_SIDE("package-read") {
   const testing::TemporaryFolder folder;
   const std::string root = "/usr/include/c++", package = folder.path() / "tree.pkg",
                     archive = folder.path() / "tree.tar";
-  const std::filesystem::path script = std::filesystem::path(__FILE__).parent_path() / "../../../Tests/pack.py";
-  Shell("python3 '" + script.string() + "' " + root + " " + package);
+  const std::string script = ZORVANE_TESTS "/pack.py";
+  Shell("python3 '" + script + "' " + root + " " + package);
   Shell("tar -cf " + archive + " -C " + root + " .");
   std::vector<std::string> paths;
   for (const auto& each : std::filesystem::recursive_directory_iterator(root))

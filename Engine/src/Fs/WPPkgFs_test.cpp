@@ -94,8 +94,8 @@ TEST_F(WPPkgFsTest, StreamsStayInTheirWindow) {
 TEST_F(WPPkgFsTest, ReadsAPackedFolderTreeAndSurvivesCuts) {
   const std::filesystem::path root = "/usr/include/c++";
   const std::string packed = folder_.path() / "tree.pkg";
-  const std::filesystem::path script = std::filesystem::path(__FILE__).parent_path() / "../../../Tests/pack.py";
-  ASSERT_EQ(std::system(("python3 '" + script.string() + "' " + root.string() + " " + packed).c_str()), 0);
+  const std::string script = ZORVANE_TESTS "/pack.py";
+  ASSERT_EQ(std::system(("python3 '" + script + "' " + root.string() + " " + packed).c_str()), 0);
 
   std::map<std::string, std::string> originals;
   for (const auto& each : std::filesystem::recursive_directory_iterator(root))

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <exception>
+#include <iterator>
 #include <limits>
+#include <utility>
 
 #include "Platform/Dispatch/Numbers.h"
 #include "Project/RuntimeScalarValue.h"
@@ -14,10 +16,9 @@ namespace {
 
 // Towards zero; what doesn't fit becomes the nearest number that does.
 int ToInt(float x) {
+  if (x > -2147483648.0f && x < 2147483648.0f) return static_cast<int>(x);
   if (std::isnan(x)) return 0;
-  if (x >= 2147483648.0f) return std::numeric_limits<int>::max();
-  if (x <= -2147483648.0f) return std::numeric_limits<int>::min();
-  return static_cast<int>(x);
+  return x > 0 ? std::numeric_limits<int>::max() : std::numeric_limits<int>::min();
 }
 
 Vector4i ToInt(const Vector4f& v) { return {ToInt(v[0]), ToInt(v[1]), ToInt(v[2]), ToInt(v[3])}; }
@@ -32,13 +33,6 @@ linalg::Matrix<T, 4, 1> Widened(const linalg::Matrix<T, N, 1>& v) {
   linalg::Matrix<T, 4, 1> wide;
   for (int i = 0; i < N; ++i) wide[i] = v[i];
   return wide;
-}
-
-template <int N, class T>
-linalg::Matrix<T, N, 1> First(const linalg::Matrix<T, 4, 1>& v) {
-  linalg::Matrix<T, N, 1> first;
-  for (int i = 0; i < N; ++i) first[i] = v[i];
-  return first;
 }
 
 template <class T, int N>
@@ -56,56 +50,58 @@ std::string Joined(const linalg::Matrix<T, N, 1>& v) {
 
 }  // namespace
 
-// The listeners, in a place of their own: a notification and the functions that end a subscription may outlive the
-// value. A listener that is removed while others are called leaves its slot empty until all have been called.
+// The listeners, in a place of their own: the functions that end a subscription may outlive the value. While listeners
+// are called, nothing of them goes: one that ended its own subscription is still running.
 struct DynamicValue::Hub {
   struct Slot {
     std::uint64_t id;
-    std::shared_ptr<const Listener> listener;
+    std::unique_ptr<const Listener> listener;
+    bool removed = false;
   };
 
   std::vector<Slot> slots;  // by id
   std::uint64_t nextId = 1;
   int depth = 0;  // notifications that run inside each other
   bool compactionPending = false;
+  std::shared_ptr<Hub> self;  // kept from when a listener destroys the value until the notification ends
 
+  // What a listener holds may end subscriptions as it goes, so both take it out of the list first.
   void Remove(std::uint64_t id) {
     const auto slot = std::ranges::lower_bound(slots, id, {}, &Slot::id);
     if (slot == slots.end() || slot->id != id) return;
-    // What the listener holds may end subscriptions as it goes, so it goes last.
-    const std::shared_ptr<const Listener> removed = std::move(slot->listener);
-    if (depth > 0)
-      compactionPending = true;
-    else
+    if (depth > 0) {
+      slot->removed = compactionPending = true;
+    } else {
+      const Slot gone = std::move(*slot);
       slots.erase(slot);
-  }
-
-  struct Notification {
-    explicit Notification(Hub& hub) : hub(hub) { ++hub.depth; }
-    ~Notification() {
-      if (--hub.depth > 0 || !hub.compactionPending) return;
-      std::erase_if(hub.slots, [](const Slot& slot) { return !slot.listener; });
-      hub.compactionPending = false;
     }
-    Hub& hub;
-  };
+  }
+  void Compact() {
+    const auto firstGone = std::stable_partition(slots.begin(), slots.end(), [](const Slot& s) { return !s.removed; });
+    const std::vector<Slot> gone(std::make_move_iterator(firstGone), std::make_move_iterator(slots.end()));
+    slots.erase(firstGone, slots.end());
+    compactionPending = false;
+  }
 };
 
-DynamicValue::DynamicValue(const DynamicValue& other) : version_(1), condition_(other.condition_) {
+DynamicValue::DynamicValue(const DynamicValue& other) : version_(1) {
+  if (other.condition_) attachCondition(*other.condition_);
   takeContent(other);
 }
 
 DynamicValue& DynamicValue::operator=(const DynamicValue& other) {
   if (this == &other) return *this;
-  condition_ = other.condition_;
+  condition_ = other.condition_ ? std::make_unique<const ConditionInfo>(*other.condition_) : nullptr;
   update(other);
   return *this;
 }
 
 DynamicValue::~DynamicValue() {
   disconnect();
-  // A notification that destroyed the value ends here.
-  if (hub_) const std::vector<Hub::Slot> gone = std::exchange(hub_->slots, {});
+  if (!hub_) return;
+  for (Hub::Slot& slot : hub_->slots) slot.removed = true;
+  hub_->compactionPending = true;
+  if (hub_->depth > 0) hub_->self = std::move(hub_);
 }
 
 std::string DynamicValue::toString() const {
@@ -113,21 +109,21 @@ std::string DynamicValue::toString() const {
     case DynamicValueType::Null:
       return "null";
     case DynamicValueType::IVec4:
-      return Joined(ivec4_);
+      return Joined(getIVec4());
     case DynamicValueType::IVec3:
-      return Joined(ivec3_);
+      return Joined(getIVec3());
     case DynamicValueType::IVec2:
-      return Joined(ivec2_);
+      return Joined(getIVec2());
     case DynamicValueType::Vec4:
-      return Joined(vec4_);
+      return Joined(getVec4());
     case DynamicValueType::Vec3:
-      return Joined(vec3_);
+      return Joined(getVec3());
     case DynamicValueType::Vec2:
-      return Joined(vec2_);
+      return Joined(getVec2());
     case DynamicValueType::Float:
-      return dispatch::writeFixed(float_, 6);
+      return dispatch::writeFixed(getFloat(), 6);
     case DynamicValueType::Int:
-      return std::to_string(int_);
+      return std::to_string(getInt());
     case DynamicValueType::Bool:
       return bool_ ? "1" : "0";
     case DynamicValueType::String:
@@ -136,19 +132,12 @@ std::string DynamicValue::toString() const {
   return {};
 }
 
-// The narrower readings are the beginning of the widest, whatever the type.
-void DynamicValue::hold(DynamicValueType type, const Vector4f& floats, const Vector4i& ints, bool truth) {
+inline void DynamicValue::hold(DynamicValueType type, const Vector4f& floats, const Vector4i& ints, bool truth) {
   if (type_ == DynamicValueType::String) string_.clear();
   type_ = type;
-  float_ = floats[0];
-  int_ = ints[0];
   bool_ = truth;
-  vec4_ = floats;
-  vec3_ = First<3>(floats);
-  vec2_ = First<2>(floats);
-  ivec4_ = ints;
-  ivec3_ = First<3>(ints);
-  ivec2_ = First<2>(ints);
+  floats_ = floats;
+  ints_ = ints;
 }
 
 bool DynamicValue::isTrue(const std::string& text) const {
@@ -156,13 +145,13 @@ bool DynamicValue::isTrue(const std::string& text) const {
 }
 
 void DynamicValue::takeContent(const DynamicValue& other) {
-  hold(other.type_, other.vec4_, other.ivec4_, other.bool_);
+  hold(other.type_, other.floats_, other.ints_, other.bool_);
   if (type_ != DynamicValueType::String) return;
   string_ = other.string_;
   if (condition_) bool_ = isTrue(string_);
 }
 
-void DynamicValue::finishAssignment() {
+inline void DynamicValue::finishAssignment() {
   ++version_;
   if (hub_) propagate();
 }
@@ -238,21 +227,28 @@ DynamicValue::Stop DynamicValue::listen(Listener listener) {
   if (!listener) return [] {};
   if (!hub_) hub_ = std::make_shared<Hub>();
   const std::uint64_t id = hub_->nextId++;
-  hub_->slots.push_back({id, std::make_shared<const Listener>(std::move(listener))});
+  hub_->slots.push_back({id, std::make_unique<const Listener>(std::move(listener))});
   return [weakHub = std::weak_ptr(hub_), id] {
     if (const std::shared_ptr<Hub> hub = weakHub.lock()) hub->Remove(id);
   };
 }
 
 void DynamicValue::propagate() const {
-  if (hub_->slots.empty()) return;
-  const std::shared_ptr<Hub> hub = hub_;
-  const Hub::Notification notification(*hub);
-  const std::size_t count = hub->slots.size();  // listeners that are added meanwhile wait for the next assignment
-  for (std::size_t i = 0; i < count && i < hub->slots.size(); ++i) {
-    const std::shared_ptr<const Listener> listener = hub->slots[i].listener;
-    if (listener) (*listener)(*this);
-  }
+  // The value may be gone before the last listener was called; the hub stays.
+  struct Notification {
+    explicit Notification(Hub& hub) : hub(hub) { ++hub.depth; }
+    ~Notification() {
+      if (--hub.depth > 0) return;
+      const std::shared_ptr<Hub> last = std::move(hub.self);
+      if (hub.compactionPending) hub.Compact();
+    }
+    Hub& hub;
+  } const notification(*hub_);
+
+  std::vector<Hub::Slot>& slots = notification.hub.slots;
+  const std::size_t count = slots.size();  // listeners that are added meanwhile wait for the next assignment
+  for (std::size_t i = 0; i < count; ++i)
+    if (!slots[i].removed) (*slots[i].listener)(*this);
 }
 
 void DynamicValue::connect(DynamicValue* source, bool immediate) { track(source, false, immediate); }
@@ -274,7 +270,7 @@ void DynamicValue::follow(const DynamicValue& source, bool vec3) {
     for (int i = 0; i < 3 && ReadLeadingNumber(source.string_, position, numbers[i]);) ++i;
     update(numbers);
   } else if (vec3) {
-    update(source.vec3_);
+    update(source.getVec3());
   } else if (condition_) {
     update(ChoiceMatches(source, condition_->text));
   } else {
@@ -294,7 +290,9 @@ void DynamicValue::disconnect() {
   }
 }
 
-void DynamicValue::attachCondition(ConditionInfo condition) { condition_ = std::move(condition); }
+void DynamicValue::attachCondition(ConditionInfo condition) {
+  condition_ = std::make_unique<const ConditionInfo>(std::move(condition));
+}
 
 bool DynamicValue::ChoiceMatches(const DynamicValue& value, std::string_view text) {
   const DynamicValueType type = value.type_;
@@ -302,7 +300,7 @@ bool DynamicValue::ChoiceMatches(const DynamicValue& value, std::string_view tex
     std::size_t end = 0;
     float number = 0;
     if (ReadLeadingNumber(text, end, number) && text.find_first_not_of(" \t", end) == text.npos)
-      return value.float_ == number;
+      return value.getFloat() == number;
   }
   return type == DynamicValueType::String ? value.string_ == text : value.toString() == text;
 }

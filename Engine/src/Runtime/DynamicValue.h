@@ -61,16 +61,16 @@ class DynamicValue {
 
   DynamicValueType getType() const { return type_; }
   std::uint64_t version() const { return version_; }  // the number of assignments so far
-  const float& getFloat() const { return float_; }
-  const int& getInt() const { return int_; }
-  const bool& getBool() const { return bool_; }
+  float getFloat() const { return floats_[0]; }
+  int getInt() const { return ints_[0]; }
+  bool getBool() const { return bool_; }
   const std::string& getString() const { return string_; }  // empty unless it is a text
-  const Vector4i& getIVec4() const { return ivec4_; }
-  const Vector3i& getIVec3() const { return ivec3_; }
-  const Vector2i& getIVec2() const { return ivec2_; }
-  const Vector4f& getVec4() const { return vec4_; }
-  const Vector3f& getVec3() const { return vec3_; }
-  const Vector2f& getVec2() const { return vec2_; }
+  Vector4i getIVec4() const { return ints_; }
+  Vector3i getIVec3() const { return {ints_[0], ints_[1], ints_[2]}; }
+  Vector2i getIVec2() const { return {ints_[0], ints_[1]}; }
+  Vector4f getVec4() const { return floats_; }
+  Vector3f getVec3() const { return {floats_[0], floats_[1], floats_[2]}; }
+  Vector2f getVec2() const { return {floats_[0], floats_[1]}; }
   virtual std::string toString() const;
 
   // Every assignment counts and is told to the listeners, an equal value too.
@@ -113,21 +113,15 @@ class DynamicValue {
   void follow(const DynamicValue& source, bool vec3);
   bool isTrue(const std::string& text) const;
 
-  // What an assignment writes lies together.
+  // What an assignment writes lies together, and is all that it touches while nobody listens.
+  DynamicValueType type_ = DynamicValueType::Null;
+  bool bool_ = false;
   std::uint64_t version_ = 0;
   std::shared_ptr<Hub> hub_;  // made for the first listener
-  DynamicValueType type_ = DynamicValueType::Null;
-  float float_ = 0;
-  int int_ = 0;
-  bool bool_ = false;
-  Vector4f vec4_;
-  Vector3f vec3_;
-  Vector2f vec2_;
-  Vector4i ivec4_;
-  Vector3i ivec3_;
-  Vector2i ivec2_;
+  Vector4f floats_;           // the narrower readings are the beginning of the widest, whatever the type
+  Vector4i ints_;
   std::string string_;
-  std::optional<ConditionInfo> condition_;
+  std::unique_ptr<const ConditionInfo> condition_;  // few values have one
   std::vector<Stop> endings_;
 };
 

@@ -88,20 +88,21 @@ TEST_F(NodeTransformSettingsTest, SharesTheClockAtTheEndOfTheChainOfParents) {
       {{"scale", "angles", "origin"}, "osa"},
       {{"origin", "origin", "Origin"}, "osa"},
   };
-  for (const auto& [parents, owners] : cases) {
-    SCOPED_TRACE(std::string(parents[0]) + "," + parents[1] + "," + parents[2]);
-    NodeTransformSettingsTest::context = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.parents[0]) + "," + c.parents[1] + "," + c.parents[2]);
+    context = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
     const auto setting = [&](int i) {
-      return json{{"value", "0 0 0"},
-                  {"animation",
-                   {{"c2", {{{"frame", 0}, {"value", 0}}, {{"frame", 9}, {"value", 9}}}},
-                    {"options", {{"fps", 1}, {"name", std::string(1, "osa"[i])}, {"parent", {{"key", parents[i]}}}}}}}};
+      return json{
+          {"value", "0 0 0"},
+          {"animation",
+           {{"c2", {{{"frame", 0}, {"value", 0}}, {{"frame", 9}, {"value", 9}}}},
+            {"options", {{"fps", 1}, {"name", std::string(1, "osa"[i])}, {"parent", {{"key", c.parents[i]}}}}}}}};
     };
     Register({{"origin", setting(0)}, {"scale", setting(1)}, {"angles", setting(2)}});
     std::string found;
     for (const char* name : {"o", "s", "a"})
       if (context->clocks->FindScalarAnimation("leaf", name)) found += name;
-    EXPECT_EQ(found, owners);
+    EXPECT_EQ(found, c.owners);
     Frame(4);
     EXPECT_EQ(node->Translate()[2], 4);
     EXPECT_EQ(node->Scale()[2], 4);

@@ -6,25 +6,25 @@
 namespace zadaradud {
 namespace {
 
-// The curve parameter at which x(s) = 3 x1 s (1-s)^2 + 3 x2 s^2 (1-s) + s^3 reaches t. Newton's steps, held within a
-// bracket that halves where they would leave it: the curve may be flat or steep at its ends.
+// The curve parameter s at which 3 x1 s (1-s)^2 + 3 x2 s^2 (1-s) + s^3 reaches t. There is one between 0 and 1.
 double ParameterAt(double t, double x1, double x2) {
-  const double a = 3 * x1, b = 3 * x2;
-  double s = std::clamp(t, 0.0, 1.0), low = 0, high = 1;
-  for (int pass = 0; pass < 64; ++pass) {
-    const double r = 1 - s;
-    const double off = a * s * r * r + b * s * s * r + s * s * s - t;
-    if (off == 0 || std::isnan(off)) return s;
-    (off < 0 ? low : high) = s;
-    if (high - low < 1e-12) break;
+  const double a = 3 * x1, b = 3 * x2 - 2 * a, c = 1 - a - b;
+  const auto off = [=](double s) { return ((c * s + b) * s + a) * s - t; };
+  const auto slope = [=](double s) { return (3 * c * s + 2 * b) * s + a; };
 
-    const double slope = a * r * r + 2 * (b - a) * s * r + (3 - b) * s * s;
-    double next = s - off / slope;
-    if (!(slope > 1e-12 && next > low && next < high)) next = (low + high) / 2;
-    if (std::abs(next - s) < 1e-13) return next;
-    s = next;
+  // Newton's steps double the digits that are right. Three or four do for any curve that isn't nearly flat or steep.
+  double s = t;
+  for (int pass = 0; pass < 8; ++pass) {
+    const double step = off(s) / slope(s);
+    s -= step;
+    if (std::abs(step) < 1e-8 && s >= 0 && s <= 1) return s;
   }
-  return (low + high) / 2;
+  double low = 0, high = 1;
+  while (high - low > 1e-12) {
+    s = (low + high) / 2;
+    (off(s) < 0 ? low : high) = s;
+  }
+  return s;
 }
 
 // Between two keyframes, `span` frames apart, at the fraction t of the way.
@@ -48,6 +48,7 @@ double ValueBetween(const ScalarAnimationKeyframe& from, const ScalarAnimationKe
 
 // The remainder that a circle of that length has: never below 0.
 double Wrapped(double x, double length) {
+  if (x >= 0 && x < length) return x;
   const double rest = std::fmod(x, length);
   return rest < 0 ? rest + length : rest;
 }
@@ -107,7 +108,7 @@ float ScalarAnimation::Evaluate(double seconds) const {
   const bool wraps = Wraps();
   if (wraps) {
     const double end = FrameCount();
-    at = std::fmod(at, mode == ScalarAnimationMode::Mirror ? 2 * end : end);
+    at = Wrapped(at, mode == ScalarAnimationMode::Mirror ? 2 * end : end);
     if (at > end) at = 2 * end - at;
   }
   if (std::isnan(at)) return baseValue;

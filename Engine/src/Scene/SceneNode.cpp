@@ -7,17 +7,7 @@
 namespace zadaradud {
 namespace {
 
-struct Turn {
-  double sin = 0;
-  double cos = 1;
-
-  // Most nodes are not turned at all.
-  explicit Turn(float angle) {
-    if (angle == 0) return;
-    sin = std::sin(static_cast<double>(angle));
-    cos = std::cos(static_cast<double>(angle));
-  }
-};
+const std::optional<Matrix4d> noFrame;
 
 // frame * local for a local matrix whose last row is 0, 0, 0, 1, which saves a quarter of the work.
 Matrix4d Place(const Matrix4d& frame, const Matrix4d& local) {
@@ -37,7 +27,11 @@ bool Differs(const Vector3f& a, const Vector3f& b) {
 }
 
 SceneNode::SceneNode(std::string nodeName, const Vector3f& translate, const Vector3f& scale, const Vector3f& rotation)
-    : translate_(translate), scale_(scale), rotation_(rotation), name(std::move(nodeName)) {}
+    : translate_(translate),
+      scale_(scale),
+      rotation_(rotation),
+      turns_{TurnBy(rotation[0]), TurnBy(rotation[1]), TurnBy(rotation[2])},
+      name(std::move(nodeName)) {}
 
 SceneNode::~SceneNode() {
   // A tree may be deeper than the stack, so nodes that nobody else holds are emptied before they go.
@@ -57,8 +51,17 @@ SceneNode::~SceneNode() {
   }
 }
 
+SceneNode::Turn SceneNode::TurnBy(float angle) {
+  if (angle == 0) return {};  // most nodes are not turned at all
+  return {std::sin(static_cast<double>(angle)), std::cos(static_cast<double>(angle))};
+}
+
 Matrix4d SceneNode::LocalTransOf(const Vector3f& translate, const Vector3f& scale, const Vector3f& rotation) {
-  const Turn x(rotation[0]), y(rotation[1]), z(rotation[2]);
+  return Compose(translate, scale, {TurnBy(rotation[0]), TurnBy(rotation[1]), TurnBy(rotation[2])});
+}
+
+Matrix4d SceneNode::Compose(const Vector3f& translate, const Vector3f& scale, const Turns& turns) {
+  const auto& [x, y, z] = turns;
   const double sx = scale[0], sy = scale[1], sz = scale[2];
   return {y.cos * z.cos * sx,
           y.cos * z.sin * sx,
@@ -97,6 +100,8 @@ void SceneNode::SetScale(const Vector3f& scale) {
 
 void SceneNode::SetRotation(const Vector3f& rotation) {
   if (!Differs(rotation, rotation_)) return;
+  for (int axis = 0; axis < 3; ++axis)
+    if (rotation[axis] != rotation_[axis]) turns_[axis] = TurnBy(rotation[axis]);
   rotation_ = rotation;
   LocalChanged();
 }
@@ -131,28 +136,32 @@ void SceneNode::SetAbsolute(bool absolute) {
 }
 
 void SceneNode::SetLocalPreTransform(const std::optional<Matrix4d>& m) {
-  localPreTransform_ = m;
+  if (m && !frames_) frames_ = std::make_unique<Frames>();
+  if (frames_) frames_->localPreTransform = m;
   LocalChanged();
 }
 
+const std::optional<Matrix4d>& SceneNode::LocalPreTransform() const {
+  return frames_ ? frames_->localPreTransform : noFrame;
+}
+
 void SceneNode::SetChildFrame(const std::optional<Matrix4d>& m) {
-  childFrame_ = m;
+  if (m && !frames_) frames_ = std::make_unique<Frames>();
+  if (frames_) frames_->child = m;
   MarkTransDirty();
 }
 
-Matrix4d SceneNode::GetLocalTrans() const {
-  const Matrix4d local = LocalTransOf(translate_, scale_, rotation_);
-  return localPreTransform_ ? *localPreTransform_ * local : local;
-}
+const std::optional<Matrix4d>& SceneNode::ChildFrame() const { return frames_ ? frames_->child : noFrame; }
 
-const Matrix4d& SceneNode::WorldTrans() const {
-  UpdateTrans();
-  return worldTrans_;
+Matrix4d SceneNode::GetLocalTrans() const {
+  const Matrix4d local = Compose(translate_, scale_, turns_);
+  const std::optional<Matrix4d>& before = LocalPreTransform();
+  return before ? *before * local : local;
 }
 
 const Matrix4d& SceneNode::ChildBase() const {
   UpdateTrans();
-  return childFrame_ ? childBase_ : worldTrans_;
+  return ChildFrame() ? frames_->childBase : worldTrans_;
 }
 
 Matrix4d SceneNode::RenderTrans() const {
@@ -175,12 +184,13 @@ void SceneNode::Recompute() const {
     local_ = GetLocalTrans();
     localDirty_ = false;
   }
-  const Matrix4d* frame = parent_ ? (parent_->childFrame_ ? &parent_->childBase_ : &parent_->worldTrans_) : nullptr;
+  const Matrix4d* frame = nullptr;
+  if (parent_) frame = parent_->ChildFrame() ? &parent_->frames_->childBase : &parent_->worldTrans_;
   if (!frame || absolute_)
     worldTrans_ = local_;
   else
-    worldTrans_ = localPreTransform_ ? *frame * local_ : Place(*frame, local_);
-  if (childFrame_) childBase_ = frame ? *frame * *childFrame_ : *childFrame_;
+    worldTrans_ = LocalPreTransform() ? *frame * local_ : Place(*frame, local_);
+  if (const std::optional<Matrix4d>& child = ChildFrame()) frames_->childBase = frame ? *frame * *child : *child;
   dirty_ = false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -52,17 +53,20 @@ class SceneNode {
   bool Absolute() const { return absolute_; }
   // Comes before the node's own transform: the puppet bone that the node hangs on.
   void SetLocalPreTransform(const std::optional<Matrix4d>& m);
-  const std::optional<Matrix4d>& LocalPreTransform() const { return localPreTransform_; }
+  const std::optional<Matrix4d>& LocalPreTransform() const;
   // Replaces the node's own transform in the frame that its children are placed in.
   void SetChildFrame(const std::optional<Matrix4d>& m);
-  const std::optional<Matrix4d>& ChildFrame() const { return childFrame_; }
+  const std::optional<Matrix4d>& ChildFrame() const;
 
   Matrix4d GetLocalTrans() const;
   // Brings the matrices of the node, and first of its ancestors, up to date. The getters below do so by themselves.
   void UpdateTrans() const {
     if (dirty_) UpdateFromRoot();
   }
-  const Matrix4d& WorldTrans() const;
+  const Matrix4d& WorldTrans() const {
+    UpdateTrans();
+    return worldTrans_;
+  }
   const Matrix4d& ChildBase() const;  // the frame that the children are placed in
   // What the node is drawn with: renderOverride, or the place in the world moved by drawOffset.
   Matrix4d RenderTrans() const;
@@ -87,6 +91,22 @@ class SceneNode {
   }
 
  private:
+  // What few nodes have, apart from what every moved node is read for.
+  struct Frames {
+    std::optional<Matrix4d> localPreTransform;
+    std::optional<Matrix4d> child;
+    Matrix4d childBase;  // the child frame's place in the world
+  };
+
+  // Sine and cosine of an angle. They are worked out when the angle changes, not when the node moves.
+  struct Turn {
+    double sin = 0;
+    double cos = 1;
+  };
+  using Turns = std::array<Turn, 3>;
+  static Turn TurnBy(float angle);
+  static Matrix4d Compose(const Vector3f& translate, const Vector3f& scale, const Turns& turns);
+
   void UpdateFromRoot() const;
   void Recompute() const;
   void LocalChanged();
@@ -107,9 +127,11 @@ class SceneNode {
  private:
   SceneNode* parent_ = nullptr;
   std::vector<std::shared_ptr<SceneNode>> children_;
+  std::unique_ptr<Frames> frames_;  // null without any
   Vector3f translate_;
   Vector3f scale_{1, 1, 1};
   Vector3f rotation_;
+  Turns turns_;
   mutable Matrix4d local_ = Matrix4d::Identity();
   mutable Matrix4d worldTrans_ = Matrix4d::Identity();
 
@@ -148,11 +170,6 @@ class SceneNode {
   double spriteRate = 1;
   double spriteFrame = 0;
   bool spriteFrameKnown = false;
-
- private:
-  std::optional<Matrix4d> localPreTransform_;
-  std::optional<Matrix4d> childFrame_;
-  mutable Matrix4d childBase_;  // with a childFrame_ only; worldTrans_ stands in otherwise
 };
 
 // Whether a new translation, scale or rotation is worth writing: repeated updates with the same value are not.

@@ -16,7 +16,6 @@ using error::LegalizeError;
 using request::StageKind;
 
 constexpr std::uint32_t kHighestLocation = 31;
-constexpr std::uint32_t kMostComponents = 124;
 constexpr std::size_t kLast = std::numeric_limits<std::size_t>::max();
 
 std::uint32_t clamped(std::uint64_t number) {

@@ -55,7 +55,8 @@ Result<StageInterface, error::LegalizeError> assign_standalone(const collect::St
 Result<ProgramInterfaces, error::LegalizeError> assign_program(collect::StageDecls& vertex,
                                                                const collect::StageDecls& fragment);
 
-// Whether the GPU can carry so much from stage to stage.
+// What a GPU can carry from stage to stage.
+constexpr std::uint32_t kMostComponents = 124;
 std::optional<error::LegalizeError> check_component_budget(const std::vector<collect::IfaceDecl>& fragment_inputs);
 
 InterfacePlan plan_of(const Placed& placed);

@@ -5,6 +5,7 @@
 
 #include "Error.h"
 #include "Names.h"
+#include "TextMap.h"
 #include "dialect/Stage.h"
 #include "legalize/Bindings.h"
 #include "legalize/Reconcile.h"
@@ -195,15 +196,14 @@ class Legalizer {
   void add_textures(const StageDecls& decls) {
     std::vector<TexturePlan>& plans = program_.layout.textures;
     for (const TextureDecl& texture : decls.textures) {
-      auto plan = std::ranges::find(plans, texture.name, &TexturePlan::name);
-      if (plan == plans.end()) {
+      const auto [place, is_new] = texture_places_.try_emplace(texture.name, plans.size());
+      if (is_new)
         plans.push_back({.name = texture.name,
                          .sampler = names::sampler_name(texture.name),
                          .binding = bindings_.textures.find(texture.name)->second,
                          .kind = texture.kind});
-        plan = plans.end() - 1;
-      }
-      (decls.stage == StageKind::Vertex ? plan->vertex : plan->fragment) = true;
+      TexturePlan& plan = plans[place->second];
+      (decls.stage == StageKind::Vertex ? plan.vertex : plan.fragment) = true;
     }
   }
 
@@ -229,6 +229,7 @@ class Legalizer {
   bindings::Bindings bindings_;
   interface::ProgramInterfaces interfaces_;
   LegalProgram program_;
+  TextMap<std::size_t> texture_places_;  // in the layout
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "dialect/Usage.h"
 #include "legalize/Collect.h"
+#include "legalize/Interface.h"
 
 namespace xlat::legalize::interface {
 namespace {
@@ -89,6 +90,9 @@ std::optional<LegalizeError> reconcile(Module& vertex, Module& fragment, std::st
   if (auto failure = fragment_decls->check_interface_bounds(fragment_source)) return failure;
   if (auto failure = check_duplicates(StageKind::Vertex, vertex_decls->outputs)) return failure;
   if (auto failure = check_duplicates(StageKind::Fragment, fragment_decls->inputs)) return failure;
+
+  // Every input has at least one component, so that these can never fit, and comparing them all would take long.
+  if (fragment_decls->inputs.size() > kMostComponents) return check_component_budget(fragment_decls->inputs);
 
   for (const IfaceDecl& input : fragment_decls->inputs) {
     const IfaceDecl* output = output_for(*vertex_decls, input);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "Scene/MetalRender/GpuContext.h"
+
+namespace zadaradud {
+class RendererCounters;
+class Scene;
+}  // namespace zadaradud
+
+namespace zadaradud::metal {
+
+// The videos that layers of a scene show, as textures. No video is opened yet, so every answer is that there is none.
+class MetalVideoTextures {
+ public:
+  bool owns(std::string_view) const { return false; }
+  gpu::Ref<gpu::Texture> texture(std::string_view) const { return nullptr; }
+  std::optional<std::array<std::uint32_t, 2>> frameSize(std::string_view) const { return {}; }
+  bool advancesOnItsOwn() const { return false; }
+};
+
+}  // namespace zadaradud::metal
