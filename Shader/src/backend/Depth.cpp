@@ -4,6 +4,9 @@
 #include <unordered_map>
 #include <vector>
 
+#include "Characters.h"
+#include "backend/Words.h"
+
 namespace xlat::backend::depth {
 namespace {
 
@@ -11,36 +14,17 @@ constexpr std::uint32_t kStatementCost = 3;
 constexpr std::uint32_t kBracketCost = 3;
 constexpr std::uint32_t kBraceCost = 4;
 
-bool is_blank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\f' || c == '\r'; }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool starts_name(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
-bool in_name(char c) { return starts_name(c) || is_digit(c); }
 bool is_neutral(char c) { return std::string_view("\"'#$@\\`").find(c) != std::string_view::npos || (c & 0x80); }
-
-void skip_blanks_and_comments(std::string_view text, std::size_t& at) {
-  while (at < text.size()) {
-    if (is_blank(text[at])) {
-      ++at;
-    } else if (text.substr(at, 2) == "//") {
-      at = std::min(text.find('\n', at), text.size());
-    } else if (text.substr(at, 2) == "/*") {
-      const std::size_t end = text.find("*/", at + 2);
-      at = end == text.npos ? text.size() : end + 2;
-    } else {
-      return;
-    }
-  }
-}
 
 std::string_view take_name(std::string_view text, std::size_t& at) {
   const std::size_t start = at;
-  while (at < text.size() && in_name(text[at])) ++at;
+  while (at < text.size() && characters::continues_name(text[at])) ++at;
   return text.substr(start, at - start);
 }
 
 void skip_number(std::string_view text, std::size_t& at) {
   const bool is_hexadecimal = text.substr(at, 2) == "0x" || text.substr(at, 2) == "0X";
-  while (at < text.size() && (in_name(text[at]) || text[at] == '.')) {
+  while (at < text.size() && (characters::continues_name(text[at]) || text[at] == '.')) {
     const bool is_exponent = !is_hexadecimal && (text[at] == 'e' || text[at] == 'E');
     ++at;
     if (is_exponent && at < text.size() && (text[at] == '+' || text[at] == '-')) ++at;
@@ -64,9 +48,10 @@ class StackScan {
     std::size_t at = 0;
     while (skip_blanks_and_comments(text_, at), at < text_.size()) {
       const char c = text_[at];
-      if (starts_name(c)) {
+      if (characters::begins_name(c)) {
         name(take_name(text_, at));
-      } else if (is_digit(c) || (c == '.' && !after_operand_ && at + 1 < text_.size() && is_digit(text_[at + 1]))) {
+      } else if (characters::is_digit(c) ||
+                 (c == '.' && !after_operand_ && at + 1 < text_.size() && characters::is_digit(text_[at + 1]))) {
         skip_number(text_, at);
         after(false);
       } else {
@@ -156,21 +141,6 @@ class StackScan {
   bool after_else_ = false;
 };
 
-// The names, braces, commas and semicolons of the text.
-std::vector<std::string_view> words_of(std::string_view text) {
-  std::vector<std::string_view> words;
-  std::size_t at = 0;
-  while (skip_blanks_and_comments(text, at), at < text.size()) {
-    if (in_name(text[at])) {
-      words.push_back(take_name(text, at));
-    } else {
-      if (std::string_view("{},;").find(text[at]) != std::string_view::npos) words.push_back(text.substr(at, 1));
-      ++at;
-    }
-  }
-  return words;
-}
-
 struct StructMeasure {
   std::uint32_t depth = 0;
   std::uint32_t size = 0;
@@ -180,10 +150,11 @@ struct StructMeasure {
 StructMeasure measure_structs(std::string_view text) {
   StructMeasure most;
   if (text.find("struct") == text.npos) return most;
-  const std::vector<std::string_view> words = words_of(text);
+  const std::vector<std::string_view> words = words_of(text, "{},;");
   std::unordered_map<std::string_view, StructMeasure> known;
   const auto defines = [&](std::size_t i) {
-    return words[i] == "struct" && i + 2 < words.size() && starts_name(words[i + 1][0]) && words[i + 2] == "{";
+    return words[i] == "struct" && i + 2 < words.size() && characters::begins_name(words[i + 1][0]) &&
+           words[i + 2] == "{";
   };
   for (std::size_t i = 0; i < words.size(); ++i) {
     if (!defines(i)) continue;

@@ -12,7 +12,7 @@
 #include <spirv-tools/libspirv.hpp>
 #include <spirv_cross/spirv_msl.hpp>
 
-#include "backend/Directives.h"
+#include "backend/Hazards.h"
 
 namespace xlat::language {
 namespace {
@@ -90,19 +90,6 @@ std::vector<GlslError> errors_of(std::string_view log, std::string_view glsl, st
   return errors;
 }
 
-// The library crashes on a block member with the name of one of these two built-ins. Each compile therefore defines
-// them as their Vulkan names, under which such a member is refused like any other; a text may not take that back.
-constexpr const char* kPreamble = "#define gl_VertexID gl_VertexIndex\n#define gl_InstanceID gl_InstanceIndex\n";
-
-bool undefines_preamble(std::string_view glsl) {
-  if (glsl.find("_VertexID") == glsl.npos && glsl.find("_InstanceID") == glsl.npos && glsl.find('\\') == glsl.npos)
-    return false;
-  return std::ranges::any_of(backend::directives_of(glsl), [](const backend::Directive& directive) {
-    return directive.name == "undef" &&
-           (directive.argument.starts_with("gl_VertexID") || directive.argument.starts_with("gl_InstanceID"));
-  });
-}
-
 std::vector<Declared> globals_of(const glslang::TIntermediate& tree) {
   std::vector<Declared> globals;
   const glslang::TIntermAggregate* objects = tree.findLinkerObjects();
@@ -152,7 +139,7 @@ void initialise_once() {
 }  // namespace
 
 Compiled compile(request::StageKind stage, std::string_view glsl) {
-  if (undefines_preamble(glsl)) return {{}, {}, {{"'#undef' : names beginning with \"gl_\" cannot be undefined"}}};
+  if (auto hazard = backend::find_hazard(glsl)) return {{}, {}, {{*std::move(hazard)}}};
   initialise_once();
   // Uncalled functions stay, because what they hold (a `discard`, say) still counts in what is proved of the stage. The
   // first error ends the parse: the library can go on behind it, but crashes on some of the texts that have one.
@@ -163,7 +150,7 @@ Compiled compile(request::StageKind stage, std::string_view glsl) {
   const char* text = glsl.data();
   const int length = static_cast<int>(glsl.size());
   shader.setStringsWithLengths(&text, &length, 1);
-  shader.setPreamble(kPreamble);
+  shader.setPreamble(backend::kHazardPreamble);
   shader.setEnvInput(glslang::EShSourceGlsl, language_of(stage), glslang::EShClientVulkan, 100);
   shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_1);
   shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_3);

@@ -51,14 +51,22 @@ TEST(ShaderLanguage, RefusesWhatOnlyShowsWhenTheStageIsLinked) {
   EXPECT_THAT(no_main.errors, IsEmpty());
 }
 
-TEST(ShaderLanguage, BlockMembersNamedLikeOldBuiltinsAreRefused) {
+TEST(ShaderLanguage, RefusesWhatTheLibraryWouldCrashOn) {
   for (const char* text : {"uniform B { float gl_VertexID; };", "uniform B { float gl_InstanceID; };",
                            "#define P(a, b) a##b\nuniform B { float P(gl_Vert, exID); };",
                            "#undef gl_VertexID\nuniform B { float gl_VertexID; };",
+                           "uniform B { float a; };\nfloat B[2] = float[2](1.0, 2.0);",
                            "#undef /* a */ gl_Ver\\\ntexID\nuniform B { float gl_VertexID; };"})
     EXPECT_THAT(compile(StageKind::Vertex, std::string("#version 450\n") + text + "\nvoid main() {}\n").errors,
                 Not(IsEmpty()))
         << text;
+  EXPECT_THAT(compile(StageKind::Vertex,
+                      "#version 450\n"
+                      "struct S { float a[2]; };\n"
+                      "float first(vec3 v) { return v[0] + S[1](S(float[2](0.0, 1.0)))[0].a[1]; }\n"
+                      "void main() { gl_Position = vec4(first(vec3(1.0))); }\n")
+                  .errors,
+              IsEmpty());
 }
 
 TEST(ShaderLanguage, ReservedWordsAreThoseThatNoVariableMayHave) {
