@@ -47,6 +47,9 @@ class CameraBindings {
   void ApplyCameraShake();
   void RegisterSceneClearColor(Value value);
 
+  void AdvanceClocks(double dt);
+  bool AnimationRuns() const;  // of the zoom, a flight or the shake
+
  private:
   SceneRuntimeContext& context_;
 };

@@ -59,10 +59,14 @@ class CursorEvents {
   std::optional<std::size_t> FrontmostCursorBlocker() const;  // its place in the order of the layers
   bool CursorBlockedByLayerInFront(std::string_view layer) const;
   bool CursorInsidePresentedContent() const;
+  void ForgetCursorBlocker() { blockerKnown_ = false; }  // the cursor or the order of the layers changed
   CursorLayerEvent CursorEventForLayer(std::string_view layer, bool includeHitBox) const;
 
   // Once per frame, before the tick. Takes what it gave back the frame before.
   bool DispatchCursorFrameEvents(bool wasInside);
+
+  // Scripts start with the first tick; a frame that came before is dispatched then.
+  void DispatchDeferredCursorFrame();
 
   // To every script, wherever the cursor is.
   void DispatchCursorClick(int button);
@@ -74,6 +78,7 @@ class CursorEvents {
 
  private:
   SceneRuntimeContext& context_;
+  bool blockerKnown_ = false;
 };
 
 }  // namespace zadaradud

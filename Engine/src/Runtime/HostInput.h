@@ -23,6 +23,8 @@ struct CursorViewport {
 // How far the canvas reaches beyond the surface on each side; below 0 where the surface shows more.
 struct PresentedMargins {
   float left = 0, top = 0, right = 0, bottom = 0;
+
+  friend bool operator==(const PresentedMargins&, const PresentedMargins&) = default;
 };
 
 class HostInput {
@@ -30,7 +32,12 @@ class HostInput {
   HostInput(SceneRuntimeContext& context, std::int32_t canvasWidth, std::int32_t canvasHeight);
 
   const ScriptHostContext& hostContext() const { return hostContext_; }
-  void BeginFrame();
+  void AdvanceTime(double step);  // seconds
+  void BeginFrame();              // forgets which buttons went down or up
+
+  // Whether scripts must be told, once per change.
+  bool TakeResize();
+  bool TakeLanguageChange();
 
   void SetCursorViewport(const CursorViewport& viewport);
   const CursorViewport& cursorViewport() const { return viewport_; }
@@ -44,6 +51,7 @@ class HostInput {
 
   void SetCursorInput(float x, float y);  // in the unit square, from the top
   void SetCursorWorldPosition(const Vector3f& position);
+  const Vector3f& cursorScenePosition() const { return cursorScenePosition_; }
   Vector3f ScriptCursorWorldPosition() const;
   void SetCursorEnter(bool inside);
   void SetCursorButton(int button, bool down);
@@ -54,6 +62,12 @@ class HostInput {
   ScriptHostContext hostContext_;
   CursorViewport viewport_;
   PresentedMargins margins_;
+  Vector3f cursorScenePosition_;  // on the canvas, also where scripts see a point in the depth of the scene
+  bool resizePending_ = false;
+  bool languageChanged_ = false;
 };
+
+// From -1 to 1 over the camera's view.
+Vector2d CursorWorldToNdc(const CursorViewport& viewport, const Vector3f& point);
 
 }  // namespace zadaradud

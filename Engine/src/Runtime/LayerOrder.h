@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -19,6 +20,7 @@ class LayerOrder {
  public:
   explicit LayerOrder(SceneRuntimeContext& context) : context_(context) {}
 
+  void AppendLayer(std::string name);  // for the registry, which keeps each name once
   void SetLayerOrder(std::vector<std::string> names);
   // Positions leave out the templates that new layers are made from.
   std::size_t LayerCount() const;
@@ -40,7 +42,12 @@ class LayerOrder {
   Vector3f NodeSortingOrigin(const SceneNode& node) const;  // the point that tells how deep a layer lies
 
  private:
+  void OrderChanged();  // after every change of layerOrder_
+
   SceneRuntimeContext& context_;
+  std::vector<std::string> layerOrder_;
+  mutable StringMap<std::size_t> ranks_;  // made when they are next asked for
+  mutable bool ranksValid_ = false;
 };
 
 }  // namespace zadaradud

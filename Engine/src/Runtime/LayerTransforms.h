@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -58,7 +59,13 @@ class LayerTransforms {
   bool SetNodeParallaxDepth(std::string_view name, const Vector2f& depth);
 
  private:
+  struct NodeAlphaBinding {
+    std::vector<std::shared_ptr<SceneMaterial>> materials;  // they follow the alpha
+    float alpha = 1;
+  };
+
   SceneRuntimeContext& context_;
+  StringMap<NodeAlphaBinding> nodeAlphaBindings_;
 };
 
 }  // namespace zadaradud

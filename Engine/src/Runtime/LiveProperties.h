@@ -1,11 +1,15 @@
 // The user properties while the scene runs: their values, and the live values that settings follow.
 #pragma once
 
+#include <functional>
+#include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Project/RuntimeScalarValue.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -20,13 +24,13 @@ struct ProjectPropertyPreview {
 class LiveProperties {
  public:
   // The defaults are what later choices are applied over.
-  LiveProperties(SceneRuntimeContext& context, PropertyMap values, PropertyMap defaults)
-      : context_(context), values_(std::move(values)), defaults_(std::move(defaults)) {}
+  LiveProperties(SceneRuntimeContext& context, PropertyMap values, PropertyMap defaults);
 
   const PropertyMap& projectProperties() const { return values_; }
   const PropertyMap& defaultProjectProperties() const { return defaults_; }
 
-  // These give the names of the properties that changed, sorted.
+  // These give the names of the properties that changed, sorted. All live values hold their new values before any
+  // script hears of them.
   std::vector<std::string> ApplyProjectProperties(PropertyMap values);
   std::vector<std::string> ApplyProjectPropertyOverride(const PropertyMap& override);
   std::vector<std::string> ResetProjectPropertyOverride();
@@ -40,12 +44,18 @@ class LiveProperties {
   // What a setting follows: the property, or a placeholder made from the fallback. Null for an empty name.
   DynamicValue* FollowProperty(std::string_view name, const DynamicValue& fallback);
   // True while new values are written: scripts wait until all of them are there.
-  bool ApplyingProperties() const;
+  bool ApplyingProperties() const { return applying_; }
 
  private:
+  void WriteLiveValues();
+
   SceneRuntimeContext& context_;
   PropertyMap values_;
   PropertyMap defaults_;
+  std::map<std::string, std::optional<RuntimeScalarValue>, std::less<>> loadOnly_;  // as they were at load, if at all
+  StringMap<DynamicValue*> liveValues_;
+  StringMap<DynamicValue*> followedProperties_;  // not in the project so far
+  bool applying_ = false;
 };
 
 }  // namespace zadaradud

@@ -3,16 +3,16 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
+
+#include "Runtime/DynamicValue.h"
 
 namespace zadaradud {
 
-class DynamicValue;
 class SceneRuntimeContext;
 
 class LiveValues {
  public:
-  explicit LiveValues(SceneRuntimeContext& context) : context_(context) {}
-
   // The value stays where it is; bindings hold plain pointers to it.
   DynamicValue* Own(std::unique_ptr<DynamicValue> value);
 
@@ -21,7 +21,9 @@ class LiveValues {
                                     std::function<void(const DynamicValue&)> listener, bool callNow);
 
  private:
-  SceneRuntimeContext& context_;
+  std::vector<std::unique_ptr<DynamicValue>> values_;
+  std::vector<DynamicValue::Stop>
+      listeners_;  // called when a layer's build is undone; at the end they go with the values
 };
 
 }  // namespace zadaradud

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <memory>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "Runtime/ScalarAnimation.h"
@@ -38,6 +39,12 @@ class MaterialBindings {
   void BindMaterialAlpha(Material material, Value value);
   void BindMaterialColor(std::string layer, Materials materials, Value value, bool callNow);
   void BindMaterialBrightness(Materials materials, Value value);
+
+  void AdvanceClocks(double dt);
+  bool AlphaAnimationRuns() const;
+  bool ConstantsChangeByThemselves() const;  // by an animation or a script
+  // Of layers that are gone.
+  void ForgetMaterials(const std::unordered_set<const SceneMaterial*>& gone);
 
   void ApplyMaterialConstantBindings();
   void ApplyMaterialAlphaBindings();

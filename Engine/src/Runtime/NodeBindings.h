@@ -26,6 +26,7 @@ class NodeBindings {
 
   void ApplyNodeVisibilityBindings();
   void ApplyNodeTransformBindings();
+  bool HasScriptedValue() const;  // which may move its node in any frame
 
  private:
   SceneRuntimeContext& context_;

@@ -4,6 +4,9 @@
 #include <string>
 #include <string_view>
 
+#include "Runtime/LayerRecord.h"
+#include "Utils/StringMap.h"
+
 namespace zadaradud {
 
 class SceneNode;
@@ -20,11 +23,16 @@ class NodeRegistry {
   void RegisterLayerAlias(std::string alias, std::string layer);  // the first one stays
   std::string ResolveLayerName(std::string_view name) const;      // the name itself when it is no alias
 
-  // Called after a layer's node, anchor or size was put in place or taken away.
-  void RefreshNodeTransformBindings(const std::string& layer);
+  // Null for a name that nothing was registered under.
+  LayerRecord* FindLayer(std::string_view name);
+  const LayerRecord* FindLayer(std::string_view name) const;
+  LayerRecord& Layer(std::string name);  // made when it is missing; its node comes with RegisterNode
+  StringMap<LayerRecord>& layers() { return layers_; }
 
  private:
   SceneRuntimeContext& context_;
+  StringMap<LayerRecord> layers_;
+  StringMap<std::string> layerAliases_;
 };
 
 }  // namespace zadaradud

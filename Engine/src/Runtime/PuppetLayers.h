@@ -23,6 +23,7 @@ class PuppetLayers {
   void RegisterPuppetLayer(std::string layer, WPPuppetLayer puppet);
   WPPuppetLayer* FindPuppetLayer(std::string_view layer);  // null for none
 
+  bool HasPuppets() const;
   void EvaluatePuppetPoses();
   void DispatchPuppetLayerEvents();
 

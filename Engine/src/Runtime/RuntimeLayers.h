@@ -31,7 +31,10 @@ class RuntimeLayers {
   std::string CreateLayerFromTemplate(std::string_view path, std::string_view creator, std::string_view workshopId);
   // Only layers made at run time. Appends the names of all layers that went with it.
   bool DestroyLayer(std::string_view name, std::vector<std::string>* removed);
-  void ReleaseRetiredLayers();  // once the renderer no longer draws them
+  // Keeps what was taken out of the scene until the renderer no longer draws it.
+  void RetireLayer(std::shared_ptr<SceneNode> root);
+  void RetireImage(std::string name);
+  void ReleaseRetiredLayers();
 
   // For the other makers of layers: notes that scripts may destroy it, and numbers what is made.
   void NoteGeneratedLayer(std::string name);
@@ -40,6 +43,8 @@ class RuntimeLayers {
 
  private:
   SceneRuntimeContext& context_;
+  std::vector<std::shared_ptr<SceneNode>> retiredLayers_;
+  std::vector<std::string> retiredImages_;
 };
 
 }  // namespace zadaradud

@@ -14,15 +14,21 @@ class SceneChanges {
   void MarkSceneGraphMutated(const char* reason);
   void MarkRenderTargetsResized(const char* reason);
   bool ConsumeSceneGraphMutationFlag();
+  bool SceneGraphMutated() const { return sceneGraphMutated_; }
   bool ConsumeRenderTargetResizeFlag();
 
   void InvalidateShadowTopology();      // a light or a shadow caster changed
+  void InvalidateShadowVisibility();    // a layer was shown or hidden
   void InvalidateVolumetricTopology();  // a light that fills the fog changed
   void InvalidateVolumetricVisibility(const SceneNode* node);
   void RequestShownLayerGraph();  // a layer shows that the render graph was built without
 
  private:
+  void MarkShadowsStale(const char* reason);
+
   SceneRuntimeContext& context_;
+  bool sceneGraphMutated_ = false;
+  bool renderTargetsResized_ = false;
 };
 
 }  // namespace zadaradud

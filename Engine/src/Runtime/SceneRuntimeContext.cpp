@@ -47,7 +47,7 @@ SceneRuntimeContext::SceneRuntimeContext(SceneRuntimeBootstrap bootstrap)
       scriptStorage_(std::move(bootstrap.scriptStorage)),
       changes(std::make_unique<SceneChanges>(*this)),
       input(std::make_unique<HostInput>(*this, bootstrap.width, bootstrap.height)),
-      values(std::make_unique<LiveValues>(*this)),
+      values(std::make_unique<LiveValues>()),
       properties(std::make_unique<LiveProperties>(*this, bootstrap.projectProperties,
                                                   bootstrap.defaultProperties.value_or(bootstrap.projectProperties))),
       clocks(std::make_unique<SettingClocks>(*this)),

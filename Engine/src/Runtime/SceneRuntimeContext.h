@@ -66,6 +66,17 @@ struct SceneRuntimeBootstrap {
   std::unique_ptr<ISceneScriptStorage> scriptStorage;
 };
 
+enum TimeAdvancingWork : std::uint32_t {
+  kScriptsWork = 0x1,
+  kAnimationsWork = 0x2,
+  kVideosWork = 0x8,
+  kPuppetsWork = 0x100,
+  kScriptedTextWork = 0x400,
+  kSoundsWork = 0x800,
+  kBindingsWork = 0x1000,
+  kTextLayoutWork = 0x8000,
+};
+
 class SceneRuntimeContext {
  public:
   explicit SceneRuntimeContext(SceneRuntimeBootstrap bootstrap);
@@ -75,9 +86,11 @@ class SceneRuntimeContext {
 
   void AttachScene(Scene* newScene) { scene = newScene; }
 
-  // One frame: clocks, scripts, bindings, camera, poses, in their fixed order. dt in seconds.
+  // One frame: clocks, scripts, bindings, camera, poses, in their fixed order. dt in seconds; a step that is no time
+  // stands for none.
   void Tick(double dt);
-  // What will change the picture although nothing is asked of the scene; 0 when it may rest.
+  // What will change the picture although nothing is asked of the scene, as bits of TimeAdvancingWork; 0 when it may
+  // rest.
   std::uint32_t DescribeTimeAdvancingWork() const;
 
   // Ends every script while the scene is still whole. The scene's destructor calls it first.
@@ -139,6 +152,12 @@ class SceneRuntimeContext {
   const std::unique_ptr<TextLayers> texts;  // its thread ends before anything else goes
 
  private:
+  void TellScriptsOfHost();
+  void AdvanceClocks(double step);
+  void ApplyLayerBindings();
+  void ApplyCameras(double step);
+  void ApplyMaterials();
+
   bool tearingDown_ = false;
   std::shared_ptr<const void> livenessToken_;
 };

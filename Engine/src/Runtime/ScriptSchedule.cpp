@@ -1,15 +1,118 @@
 #include "Runtime/ScriptSchedule.h"
 
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "Runtime/HostInput.h"
+#include "Runtime/LayerOrder.h"
+#include "Runtime/LiveProperties.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/ScriptedDynamicValue.h"
+
 namespace zadaradud {
 
-void ScriptSchedule::DestroyScripts() {
-  // A destroy handler may register or forget scripts, so the lists are read anew at each step.
+void ScriptSchedule::RegisterScriptedValue(ScriptedDynamicValue* value) {
+  if (!value) return;
+  scriptedValues_.push_back(value);
+  tickOrderDirty_ = true;
+}
+
+void ScriptSchedule::UnregisterScriptedValue(ScriptedDynamicValue* value) {
+  if (!value) return;
+  std::ranges::replace(scriptedValues_, value, nullptr);
+  std::ranges::replace(scriptTickOrder_, value, nullptr);
+  tickOrderDirty_ = true;
+}
+
+void ScriptSchedule::RegisterSceneScript(std::string layer, std::string source) {
+  IScriptEngine* const engine = context_.scriptEngine();
+  if (!engine || context_.TearingDown()) return;
+  std::unique_ptr<ISceneScriptProgram> program =
+      engine->CreateSceneScriptProgram(context_, std::move(layer), std::move(source),
+                                       context_.properties->projectProperties(), context_.input->hostContext());
+  if (program && program->Valid()) sceneScripts_.push_back({std::move(program)});
+}
+
+bool ScriptSchedule::HasScripts() const {
+  return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value != nullptr; }) ||
+         std::ranges::any_of(sceneScripts_, [](const SceneScript& script) { return script.program != nullptr; });
+}
+
+bool ScriptSchedule::IsRegistered(const ScriptedDynamicValue* value) const {
+  return std::ranges::find(scriptedValues_, value) != scriptedValues_.end();
+}
+
+std::size_t ScriptSchedule::ScriptRank(const ScriptedDynamicValue* value) const {
+  return context_.order->NodeRank(value->layer()).value_or(std::numeric_limits<std::size_t>::max());
+}
+
+std::vector<ScriptedDynamicValue*> ScriptSchedule::InLayerOrder(std::vector<ScriptedDynamicValue*> values) const {
+  std::vector<std::pair<std::size_t, ScriptedDynamicValue*>> ranked;
+  for (ScriptedDynamicValue* value : values) ranked.emplace_back(ScriptRank(value), value);
+  std::ranges::stable_sort(ranked, {}, [](const auto& entry) { return entry.first; });
+  std::ranges::transform(ranked, values.begin(), [](const auto& entry) { return entry.second; });
+  return values;
+}
+
+void ScriptSchedule::StartPendingScripts() {
+  if (context_.TearingDown()) return;
+  std::vector<ScriptedDynamicValue*> pending;
+  for (ScriptedDynamicValue* value : scriptedValues_)
+    if (value && !value->Initialised()) pending.push_back(value);
+  if (pending.empty()) return;
+
+  pending = InLayerOrder(std::move(pending));
+  for (ScriptedDynamicValue* value : pending)
+    if (IsRegistered(value)) value->RunInit();
+  for (ScriptedDynamicValue* value : pending)
+    if (IsRegistered(value)) value->RunUserNotices();
+}
+
+void ScriptSchedule::RebuildScriptTickOrder() {
+  tickOrderDirty_ = false;
+  std::erase(scriptedValues_, nullptr);  // no loop over them is running now
+  scriptTickOrder_ = InLayerOrder(scriptedValues_);
+}
+
+void ScriptSchedule::RunPropertyScripts() {
+  if (tickOrderDirty_) RebuildScriptTickOrder();
+  for (std::size_t i = 0, count = scriptTickOrder_.size(); i < count && i < scriptTickOrder_.size(); ++i)
+    if (ScriptedDynamicValue* value = scriptTickOrder_[i]) value->reevaluate();
+}
+
+void ScriptSchedule::RunSceneScripts() {
+  const ScriptHostContext& host = context_.input->hostContext();
+  for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
+    if (ISceneScriptProgram* program = sceneScripts_[i].program.get()) program->Tick(host);
+}
+
+void ScriptSchedule::TellAll(const Call& call) {
   for (std::size_t i = 0, count = scriptedValues_.size(); i < count && i < scriptedValues_.size(); ++i) {
-    if (IPropertyScriptProgram* program = scriptedValues_[i].program) program->Destroy();
+    ScriptedDynamicValue* value = scriptedValues_[i];
+    if (value && value->program()) call(*value->program());
   }
-  for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i) {
-    if (ISceneScriptProgram* program = sceneScripts_[i].program.get()) program->Destroy();
+  for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
+    if (ISceneScriptProgram* program = sceneScripts_[i].program.get()) call(*program);
+}
+
+void ScriptSchedule::TellLayer(std::string_view layer, const Call& call) {
+  for (std::size_t i = 0; i < scriptedValues_.size(); ++i) {
+    ScriptedDynamicValue* value = scriptedValues_[i];
+    if (value && value->layer() == layer && value->program()) call(*value->program());
   }
+  for (std::size_t i = 0; i < sceneScripts_.size(); ++i) {
+    ISceneScriptProgram* program = sceneScripts_[i].program.get();
+    if (program && program->LayerName() == layer) call(*program);
+  }
+}
+
+void ScriptSchedule::DestroyScripts() {
+  TellAll([](IScriptProgram& script) { script.Destroy(); });
+}
+
+void ScriptSchedule::RecordScriptError(std::string text) {
+  if (!text.empty()) scriptErrors_.push_back(std::move(text));
 }
 
 }  // namespace zadaradud

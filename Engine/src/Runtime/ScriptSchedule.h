@@ -1,8 +1,9 @@
 // The scene's scripts: those that compute values, started and run in the order of their layers, and those that belong
-// to a layer.
+// to a layer. A script may make and destroy others while it runs, so what is gone leaves a gap that loops pass over.
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -17,39 +18,55 @@ class ScriptedDynamicValue;
 
 class ScriptSchedule {
  public:
+  using Call = std::function<void(IScriptProgram& script)>;
+
   explicit ScriptSchedule(SceneRuntimeContext& context) : context_(context) {}
 
   // The value stays with its owner and unregisters itself when it goes.
   void RegisterScriptedValue(ScriptedDynamicValue* value);
   void UnregisterScriptedValue(ScriptedDynamicValue* value);
   void RegisterSceneScript(std::string layer, std::string source);
-  std::size_t sceneScriptCount() const;
+  std::size_t sceneScriptCount() const { return sceneScripts_.size(); }
+  bool HasScripts() const;
 
+  // The steps of a frame. All values that start in it run their init before the first of them gets its notices.
   void StartPendingScripts();
+  void RunPropertyScripts();
+  void RunSceneScripts();
+
+  // Values of the same layer keep the order of registration; those without a layer come last.
   void RebuildScriptTickOrder();
+  void LayerOrderChanged() { tickOrderDirty_ = true; }
   std::size_t ScriptRank(const ScriptedDynamicValue* value) const;  // the largest number for one without a layer
-  void DestroyScripts();                                            // runs their destroy handlers; they stay registered
+
+  // The scripts of values first, then those of layers, each in the order of registration.
+  void TellAll(const Call& call);
+  void TellLayer(std::string_view layer, const Call& call);  // also those that the call adds
+
+  void DestroyScripts();  // runs their destroy handlers; they stay registered
   void ForgetLayerScripts(const std::string& layer);
   std::size_t TrimScriptsTo(std::size_t valueCount, std::size_t scriptCount);  // how many it ended
 
   void RecordScriptError(std::string text);
-  std::size_t scriptErrorCount() const;
-  const std::vector<std::string>& scriptErrors() const;
-  void ClearScriptErrors();
+  std::size_t scriptErrorCount() const { return scriptErrors_.size(); }
+  const std::vector<std::string>& scriptErrors() const { return scriptErrors_; }
+  void ClearScriptErrors() { scriptErrors_.clear(); }
 
  private:
-  struct ScriptedValue {
-    ScriptedDynamicValue* value = nullptr;      // null where one has gone
-    IPropertyScriptProgram* program = nullptr;  // the value's; null without one
-  };
   struct SceneScript {
     std::unique_ptr<ISceneScriptProgram> program;  // null once its layer is gone
     bool hovered = false;
   };
 
+  std::vector<ScriptedDynamicValue*> InLayerOrder(std::vector<ScriptedDynamicValue*> values) const;
+  bool IsRegistered(const ScriptedDynamicValue* value) const;
+
   SceneRuntimeContext& context_;
-  std::vector<ScriptedValue> scriptedValues_;  // in the order of registration
+  std::vector<ScriptedDynamicValue*> scriptedValues_;  // in the order of registration
+  std::vector<ScriptedDynamicValue*> scriptTickOrder_;
+  bool tickOrderDirty_ = true;
   std::vector<SceneScript> sceneScripts_;
+  std::vector<std::string> scriptErrors_;
 };
 
 }  // namespace zadaradud

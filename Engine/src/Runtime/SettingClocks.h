@@ -1,11 +1,15 @@
 // The playbacks that the context advances in every frame.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_set>
+#include <vector>
 
 #include "Runtime/ScalarAnimation.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -28,11 +32,28 @@ class SettingClocks {
   ScalarAnimationPlayback* FindScalarAnimation(std::string_view layer, std::string_view name) const;
   ScalarAnimationPlayback* FindAnimationByName(std::string_view name) const;
 
+  // For the keys of settings and effects; no number comes twice.
+  std::uint64_t NextKeyNumber() { return nextKeyNumber_++; }
+
   void AdvanceClocks(double dt);
+  // For bindings that hold a playback themselves: one that is registered here as well moves once per frame all the
+  // same.
+  void AdvanceUnlessRegistered(ScalarAnimationPlayback& playback, double dt) const;
+  static bool Runs(const ScalarAnimationPlayback& playback);
+  bool AnyRuns() const;
   void DispatchPendingAnimationEvents();
 
  private:
+  struct NamedPlayback {
+    std::string name;  // of the layer, or a key made up for it
+    Playback playback;
+  };
+
   SceneRuntimeContext& context_;
+  std::vector<NamedPlayback> scalarAnimations_;  // in the order of registration
+  std::unordered_set<const ScalarAnimationPlayback*> registered_;
+  StringMap<Playback> settingAnimations_;
+  std::uint64_t nextKeyNumber_ = 1;
 };
 
 }  // namespace zadaradud

@@ -17,6 +17,7 @@ class SoundLayers {
 
   void RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream);
   bool HasSoundLayer(std::string_view name) const;
+  bool HasStream() const;  // of any layer
   bool PlaySoundLayer(std::string_view name);
   bool PauseSoundLayer(std::string_view name);
   bool StopSoundLayer(std::string_view name);

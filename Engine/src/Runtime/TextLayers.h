@@ -11,6 +11,7 @@
 namespace zadaradud {
 
 class DynamicValue;
+class OwnTextWrite;
 class SceneRuntimeContext;
 class TextLayer;
 struct TextLayerLayout;
@@ -25,6 +26,7 @@ class TextLayers {
   TextLayer* FindTextLayer(std::string_view name);  // null for none
   void RegisterTextValue(std::string name, std::unique_ptr<DynamicValue> value, bool writeNow);
   void ApplyTextValueBindings();
+  bool HasScriptedText() const;
   bool SetNodeText(std::string_view name, std::string text);
   std::string NodeText(std::string_view name) const;
 
@@ -37,7 +39,10 @@ class TextLayers {
   void StopTextWorker();
 
  private:
+  friend class OwnTextWrite;
+
   SceneRuntimeContext& context_;
+  OwnTextWrite* ownTextWriteTop_ = nullptr;  // the innermost one
 };
 
 // Stands around a call of the script that computes a layer's text. What the script assigns to that text meanwhile is

@@ -35,6 +35,8 @@ class VideoTextures {
   double SetVideoTextureDuration(std::string_view texture, double seconds);
   VideoPlaybackState ResolveVideoPlaybackState(std::string_view texture, double sceneTime) const;
 
+  void AdvanceClocks(double dt);
+  bool AnyPlays() const;
   void DispatchVideoEndedEvents();
 
  private:

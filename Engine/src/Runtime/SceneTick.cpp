@@ -1,0 +1,109 @@
+#include <cmath>
+
+#include "Runtime/CameraBindings.h"
+#include "Runtime/CursorEvents.h"
+#include "Runtime/EffectCards.h"
+#include "Runtime/GeneralSettings.h"
+#include "Runtime/HostInput.h"
+#include "Runtime/MaterialBindings.h"
+#include "Runtime/NodeBindings.h"
+#include "Runtime/PuppetLayers.h"
+#include "Runtime/RuntimeCamera.h"
+#include "Runtime/RuntimeLayers.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/SceneUniforms.h"
+#include "Runtime/ScriptSchedule.h"
+#include "Runtime/SettingClocks.h"
+#include "Runtime/SoundLayers.h"
+#include "Runtime/TextLayers.h"
+#include "Runtime/VideoTextures.h"
+
+namespace zadaradud {
+
+// Wallpapers depend on this order. What an animation reaches in a frame, its scripts hear of in the same frame; what a
+// puppet or a video ended with, they hear of in the next one.
+void SceneRuntimeContext::Tick(double dt) {
+  const double step = std::isfinite(dt) && dt > 0 ? dt : 0;
+  input->AdvanceTime(step);
+  runtimeLayers->ReleaseRetiredLayers();
+
+  TellScriptsOfHost();
+  puppets->DispatchPuppetLayerEvents();
+  videos->DispatchVideoEndedEvents();
+
+  AdvanceClocks(step);
+  puppets->EvaluatePuppetPoses();
+
+  scripts->StartPendingScripts();
+  cursor->DispatchDeferredCursorFrame();
+  runtimeCamera->StartStaticCamera();
+  scripts->RunPropertyScripts();
+  clocks->DispatchPendingAnimationEvents();
+
+  ApplyLayerBindings();
+  scripts->RunSceneScripts();
+  general->CommitSceneGeneralChanges();
+
+  ApplyCameras(step);
+  ApplyMaterials();
+  cards->ApplyPassthroughCards(false);
+
+  if (scriptStorage_) scriptStorage_->FlushIfDue(input->hostContext().runTime);
+}
+
+void SceneRuntimeContext::TellScriptsOfHost() {
+  const ScriptHostContext& host = input->hostContext();
+  if (input->TakeResize() && scripts->HasScripts()) {
+    scripts->TellAll([&](IScriptProgram& script) { script.DispatchResizeScreen(host); });
+    if (scriptEngine_) scriptEngine_->RunResizeScreenCallbacks(host);
+  }
+  if (input->TakeLanguageChange())
+    scripts->TellAll([&](IScriptProgram& script) { script.DispatchGeneralSettings(host); });
+}
+
+void SceneRuntimeContext::AdvanceClocks(double step) {
+  videos->AdvanceClocks(step);
+  clocks->AdvanceClocks(step);
+  cameras->AdvanceClocks(step);
+  materials->AdvanceClocks(step);
+}
+
+void SceneRuntimeContext::ApplyLayerBindings() {
+  nodeBindings->ApplyNodeVisibilityBindings();
+  nodeBindings->ApplyNodeTransformBindings();
+  texts->ApplyTextValueBindings();
+  cards->ApplyEffectFinalBindings();
+  materials->ApplyMaterialConstantBindings();
+  uniforms->ApplySceneUniformBindings();
+}
+
+void SceneRuntimeContext::ApplyCameras(double step) {
+  cameras->ApplySceneZoomAnimation();
+  cameras->ApplyCameraShots();
+  cameras->ApplyPerspectiveCameraShots(step);
+  runtimeCamera->ApplyGlobalCameraPaths(step);
+  cameras->ApplyCameraShake();
+}
+
+void SceneRuntimeContext::ApplyMaterials() {
+  materials->ApplyMaterialAlphaBindings();
+  materials->ApplyMaterialColorBindings();
+  materials->ApplyMaterialConstantBindings();  // again: scripts of layers may have changed them since
+}
+
+std::uint32_t SceneRuntimeContext::DescribeTimeAdvancingWork() const {
+  std::uint32_t work = 0;
+  if (scripts->HasScripts()) work |= kScriptsWork;
+  if (clocks->AnyRuns() || materials->AlphaAnimationRuns() || cameras->AnimationRuns() ||
+      runtimeCamera->GlobalCameraPathsActive())
+    work |= kAnimationsWork;
+  if (videos->AnyPlays()) work |= kVideosWork;
+  if (puppets->HasPuppets()) work |= kPuppetsWork;
+  if (texts->HasScriptedText()) work |= kScriptedTextWork;
+  if (sounds->HasStream()) work |= kSoundsWork;
+  if (nodeBindings->HasScriptedValue() || materials->ConstantsChangeByThemselves()) work |= kBindingsWork;
+  if (texts->TextLayoutInFlight()) work |= kTextLayoutWork;
+  return work;
+}
+
+}  // namespace zadaradud
