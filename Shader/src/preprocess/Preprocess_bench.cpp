@@ -15,7 +15,7 @@ namespace {
 
 double seconds_of_cpp(const std::filesystem::path& file) {
   const std::string command =
-      "cpp -P -undef -nostdinc -w -I" ZORVANE_TESTS "/Shaders" " " + file.string() + " > /dev/null";
+      "cpp -P -undef -nostdinc -w -I" ZORVANE_TESTS "/Shaders " + file.string() + " > /dev/null";
   const auto start = std::chrono::steady_clock::now();
   if (std::system(command.c_str()) != 0) std::abort();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
