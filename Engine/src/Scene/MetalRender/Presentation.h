@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
@@ -17,53 +18,56 @@ class Scene;
 
 namespace zadaradud::metal {
 
-// What has to be done to a colour on its way from the picture to where it is shown.
-enum class PresentTransfer : std::uint8_t { Copy = 0, EncodeSrgb = 1, DecodeSrgb = 2 };
+// What happens to colours on their way from the scene's picture to where it is shown.
+enum class PresentTransfer : std::uint8_t { Copy, EncodeSrgb, DecodeSrgb };
 
 bool IsLinearFormat(gpu::Format format);
 PresentTransfer ChoosePresentTransfer(bool pictureIsLinear, gpu::Format target);
+Vector3f DecodeSrgb(const Vector3f& encoded);
+
+// Where the scene's picture lies on a target, and what part of the target it may touch. In pixels.
+struct PicturePlacement {
+  double x = 0, y = 0, width = 0, height = 0;
+  std::uint32_t scissorX = 0, scissorY = 0, scissorWidth = 0, scissorHeight = 0;
+};
+PicturePlacement PlacePicture(const SurfaceState& surface, const Scene& scene, const render::SceneRasterWindow& window,
+                              std::uint32_t targetWidth, std::uint32_t targetHeight);
 
 // Puts one picture into another: the finished scene onto a drawable, and copies between targets that differ in size
-// or format. On the render thread. Its shaders, pipelines and vertices live from build() to release().
+// or format. On the render thread.
 class Presentation {
  public:
   explicit Presentation(const GpuContext& gpu) : gpu_(gpu) {}
 
+  // For each surface. What is released with it leaves the pipelines, which the compiled graph goes on using.
   bool build(gpu::Format drawable, std::string& error);
-  void release();
+  void releaseSurface();
+  void releaseAll();
 
-  // Pipelines are built before the frame that needs them, and kept.
+  // Copies need theirs before the first frame; encodeComposition makes its own.
   bool ensurePipeline(gpu::Format format, PresentTransfer transfer, std::string& error);
 
   // Fills the destination with the source, smoothly. False without a pipeline for the destination's format.
   bool encodeScaledCopy(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& source,
                         const gpu::Ref<gpu::Texture>& destination, std::string_view label) const;
 
-  // The scene's picture on the target, placed as the surface says, over the scene's border colour.
+  // Shows the scene's picture on the target, over the scene's border colour.
   bool encodeComposition(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& target,
                          const gpu::Ref<gpu::Texture>& picture, const Scene& scene, const SurfaceState& surface,
                          const render::SceneRasterWindow& window, std::string& error);
 
-  // Draws the whole of `source`, texel by texel, into an encoder whose target has the same size.
-  bool ensureTexelCopy(gpu::Format format);
-  void drawTexelCopy(gpu::RenderEncoder& encoder, const gpu::Ref<gpu::Texture>& source, gpu::Format format) const;
-
  private:
-  gpu::Ref<gpu::RenderPipeline> buildPipeline(const char* fragment, gpu::Format format, std::string& error) const;
   gpu::Ref<gpu::RenderPipeline> pipeline(gpu::Format format, PresentTransfer transfer) const;
-  Vector3f linearBorder(const Vector3f& encoded);
-  void drawPicture(gpu::RenderEncoder& encoder, const gpu::Ref<gpu::Texture>& picture, bool flipped) const;
+  const Vector3f& linearBorder(const Vector3f& encoded);
+  void drawPicture(gpu::RenderEncoder& encoder, const PicturePlacement& place, const gpu::TextureDesc& target,
+                   bool flipped) const;
 
   const GpuContext& gpu_;
   gpu::Ref<gpu::Library> library_;
   std::map<std::pair<gpu::Format, PresentTransfer>, gpu::Ref<gpu::RenderPipeline>> pipelines_;
-  std::map<gpu::Format, gpu::Ref<gpu::RenderPipeline>> texelCopies_;
-  gpu::Ref<gpu::Buffer> vertices_, flippedVertices_;
+  gpu::Ref<gpu::Buffer> corners_, flippedCorners_;
   gpu::Ref<gpu::Sampler> sampler_;
-  struct {
-    bool valid = false;
-    Vector3f encoded, linear;
-  } border_;
+  Vector3f border_, linearBorder_;  // the last one asked for; black is black either way
 };
 
 }  // namespace zadaradud::metal

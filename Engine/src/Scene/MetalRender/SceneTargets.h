@@ -57,7 +57,7 @@ class SceneTargets {
   bool allocateDepth(std::span<const ScenePassDescription> passes, std::string& error);
   // Gives every new texture its first content: at once, or with the next frame.
   bool clearNew(const Scene& scene, std::string& error);
-  void clearAllInNextFrame(const Scene& scene);
+  void clearNewInNextFrame(const Scene& scene);
   // Binds every pass to its textures. Again whenever textures or the order of the passes change.
   void bindPasses(const Scene& scene, const CompiledGraph& graph);
 
@@ -70,6 +70,7 @@ class SceneTargets {
   bool sampleCountMaySwitch(std::string_view name) const;
 
   const PassAttachments& attachments(std::size_t pass) const { return passes_[pass]; }
+  bool owns(const gpu::Texture* texture) const;  // it has a name here, so others may read it
   const AttachmentStores& stores() const { return stores_; }
   const Texture& output() const { return output_; }  // the scene's picture
 
@@ -86,7 +87,7 @@ class SceneTargets {
   Texture takeHeld(std::string_view name, const SceneRenderTarget& target);
   Texture takeHeldFor(std::string_view name, const SceneRenderTarget& target);
   bool allocateMultisampled(std::string& error);
-  std::vector<Clear> newTextures(const Scene& scene, bool keptToo) const;
+  std::vector<Clear> firstContents(const Scene& scene) const;
 
   const GpuContext& gpu_;
 
@@ -99,6 +100,7 @@ class SceneTargets {
   std::unordered_set<const gpu::Texture*> kept_;  // with the content of an earlier compilation
   StringMap<Texture> held_, heldMultisampled_;
 
+  bool ready_ = false;  // everything is allocated, cleared and bound
   std::vector<PassAttachments> passes_;
   AttachmentStores stores_;
   Texture output_;
