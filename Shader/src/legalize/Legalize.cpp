@@ -147,11 +147,13 @@ class Legalizer {
       auto assigned = interface::assign_program(vertex_->decls, fragment_->decls);
       if (!assigned) return std::move(assigned).error();
       interfaces_ = *std::move(assigned);
-      return std::nullopt;
+    } else {
+      auto assigned = interface::assign_standalone(only_stage().decls);
+      if (!assigned) return std::move(assigned).error();
+      (vertex_ ? interfaces_.vertex : interfaces_.fragment) = *std::move(assigned);
     }
-    auto assigned = interface::assign_standalone(only_stage().decls);
-    if (!assigned) return std::move(assigned).error();
-    (vertex_ ? interfaces_.vertex : interfaces_.fragment) = *std::move(assigned);
+    program_.layout.inputs = interface::input_plans(interfaces_.vertex);
+    for (interface::InterfacePlan& input : program_.layout.inputs) input.name = source_name(vertex_, input.name);
     return std::nullopt;
   }
 
@@ -183,7 +185,6 @@ class Legalizer {
       layout.kept.insert(layout.kept.end(), (*stage)->decls.kept.begin(), (*stage)->decls.kept.end());
     }
     for (const std::uint8_t slot : planes_) layout.planes.push_back(plane_plan(slot));
-    layout.inputs = interface::input_plans(interfaces_.vertex);
     layout.outputs = interface::output_plans(interfaces_.fragment);
     layout.varyings = std::move(interfaces_.varyings);
     if (!bindings_.block || members_.empty()) return;

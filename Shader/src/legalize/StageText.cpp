@@ -232,9 +232,10 @@ class StageWriter {
 }  // namespace
 
 TakenNames::TakenNames(std::string_view text) {
+  names_.reserve(text.size() / 8);
   while (!text.empty()) {
     const std::string_view word = characters::leading_word(text);
-    if (!word.empty()) insert(word);
+    if (!word.empty()) names_.insert(word);
     text.remove_prefix(std::max<std::size_t>(word.size(), 1));
   }
 }

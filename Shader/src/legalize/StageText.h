@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <string>
 #include <string_view>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "Request.h"
@@ -19,16 +21,17 @@
 
 namespace xlat::legalize::stage {
 
-// Every word of a stage's text, so that new names collide with none.
+// Every word of a stage's text, so that new names collide with none. The text must outlive it.
 class TakenNames {
  public:
   explicit TakenNames(std::string_view text);
 
   bool contains(std::string_view name) const { return names_.contains(name); }
-  void insert(std::string_view name) { names_.emplace(name); }
+  void insert(std::string name) { names_.insert(added_.emplace_back(std::move(name))); }
 
  private:
-  std::unordered_set<std::string, TextHash, std::equal_to<>> names_;
+  std::unordered_set<std::string_view> names_;
+  std::deque<std::string> added_;
 };
 
 // The name itself or, when it is taken, with "_1", "_2" and so on behind it. Taken from now on.
