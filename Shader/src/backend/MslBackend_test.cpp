@@ -3,11 +3,17 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <map>
+#include <regex>
 #include <string>
+#include <thread>
 
+#include "ExampleShaders.h"
 #include "backend/Resources.h"
+#include "legalize/Legalize.h"
+#include "preprocess/Preprocess.h"
 
 namespace xlat::backend {
 namespace {
@@ -66,6 +72,48 @@ void main() { colour = tint * texture(sampler2D(g_Texture9, first), uv) + textur
                                                                       {"second", {1, 160}},
                                                                       {"first", {1, 161}}}));
   EXPECT_EQ(language::validate(stage.payload.spirv), "");
+}
+
+// The slots that the Metal text gives to the arguments of its entry function, by name; a block goes by its type.
+std::map<std::string, std::uint32_t> written_slots(const std::string& source) {
+  std::map<std::string, std::uint32_t> slots;
+  const std::regex argument(R"((\w+)[&>]? (\w+) \[\[(buffer|texture|sampler)\((\d+)\)\]\])");
+  for (std::sregex_iterator found(source.begin(), source.end(), argument), end; found != end; ++found)
+    slots[(*found)[(*found)[3] == "buffer" ? 1 : 2]] = static_cast<std::uint32_t>(std::stoul((*found)[4]));
+  return slots;
+}
+
+TEST(MslBackend, TheExampleEffectsKeepTheirSlotsOnEveryThread) {
+  ExampleFiles files;
+  std::vector<std::pair<StageKind, std::string>> texts;
+  for (const ExampleShader& example : example_shaders()) {
+    std::string prepared[2];
+    for (const StageKind kind : {StageKind::Vertex, StageKind::Fragment})
+      prepared[static_cast<std::size_t>(kind)] =
+          preprocess::preprocess_stage_with(kind, files.text(example.name, kind), example.combos, files)->text;
+    const auto program = legalize::legalize({.vertex = prepared[0], .fragment = prepared[1], .high_bindings = true});
+    for (const auto* stage : {&*program->vertex, &*program->fragment}) texts.emplace_back(stage->kind, stage->text);
+  }
+
+  std::vector<std::string> sources(8);
+  std::vector<std::thread> threads;
+  for (std::string& source : sources)
+    threads.emplace_back([&] {
+      for (const auto& [kind, text] : texts) source += compile_glsl(kind, text)->payload.msl_source;
+    });
+  for (std::thread& thread : threads) thread.join();
+  for (const std::string& source : sources) EXPECT_EQ(source, sources.front());
+
+  for (const auto& [kind, text] : texts) {
+    const Translated stage = compile_glsl(kind, text);
+    const auto written = written_slots(stage->payload.msl_source);
+    EXPECT_FALSE(written.empty());
+    for (const auto& [name, slot] : written) {
+      const auto binding = std::ranges::find(stage->payload.bindings, name, &binding::Binding::name);
+      ASSERT_NE(binding, stage->payload.bindings.end()) << name << stage->payload.msl_source;
+      EXPECT_EQ(slot, binding->slot) << name;
+    }
+  }
 }
 
 TEST(MslBackend, VariablesStartAtZero) {

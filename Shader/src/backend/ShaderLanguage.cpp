@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <mutex>
 #include <optional>
 #include <spirv-tools/libspirv.hpp>
 #include <spirv_cross/spirv_msl.hpp>
@@ -131,6 +132,25 @@ class ComparedNumbers : public glslang::TIntermTraverser {
   }
 };
 
+// The writer makes up a slot where none was given. This is the name of such a resource, or nothing.
+std::string resource_with_invented_slot(const spirv_cross::CompilerMSL& writer, const std::vector<MetalSlot>& slots) {
+  const spirv_cross::ShaderResources used = writer.get_shader_resources();
+  for (const auto* list : {&used.uniform_buffers, &used.separate_images, &used.separate_samplers}) {
+    for (const spirv_cross::Resource& resource : *list) {
+      const uint32_t written = writer.get_automatic_msl_resource_binding(resource.id);
+      constexpr uint32_t kLeftOut = ~0u;
+      if (written == kLeftOut) continue;
+      const uint32_t set = writer.get_decoration(resource.id, spv::DecorationDescriptorSet);
+      const uint32_t binding = writer.get_decoration(resource.id, spv::DecorationBinding);
+      const bool given = std::ranges::any_of(slots, [&](const MetalSlot& slot) {
+        return slot.set == set && slot.binding == binding && slot.slot == written;
+      });
+      if (!given) return resource.name;
+    }
+  }
+  return {};
+}
+
 void initialise_once() {
   static const bool initialised = glslang::InitializeProcess();
   (void)initialised;
@@ -210,38 +230,28 @@ MetalText write_metal(request::StageKind stage, const std::vector<uint32_t>& spi
                       const std::vector<MetalSlot>& slots) {
   const auto model = stage == request::StageKind::Vertex ? spv::ExecutionModelVertex : spv::ExecutionModelFragment;
   try {
-    spirv_cross::CompilerMSL compiler(spirv);
-    spirv_cross::CompilerMSL::Options options = compiler.get_msl_options();
+    // The writer fills its word lists when it first runs. All threads wait for that here, where sanitizers can see it.
+    static std::once_flag filled;
+    std::call_once(filled, [&] { spirv_cross::CompilerMSL(spirv).compile(); });
+
+    spirv_cross::CompilerMSL writer(spirv);
+    spirv_cross::CompilerMSL::Options options = writer.get_msl_options();
     options.platform = spirv_cross::CompilerMSL::Options::macOS;
     options.set_msl_version(2, 0);
-    compiler.set_msl_options(options);
+    writer.set_msl_options(options);
     for (const MetalSlot& slot : slots) {
       spirv_cross::MSLResourceBinding binding;
       binding.stage = model;
       binding.desc_set = slot.set;
       binding.binding = slot.binding;
       binding.msl_buffer = binding.msl_texture = binding.msl_sampler = slot.slot;
-      compiler.add_msl_resource_binding(binding);
+      writer.add_msl_resource_binding(binding);
     }
-
     MetalText text;
-    text.source = compiler.compile();
-    // The writer invents a slot where none was given.
-    const spirv_cross::ShaderResources used = compiler.get_shader_resources();
-    for (const auto* list : {&used.uniform_buffers, &used.separate_images, &used.separate_samplers}) {
-      for (const spirv_cross::Resource& resource : *list) {
-        const uint32_t written = compiler.get_automatic_msl_resource_binding(resource.id);
-        constexpr uint32_t kLeftOut = ~0u;
-        if (written == kLeftOut) continue;
-        const uint32_t set = compiler.get_decoration(resource.id, spv::DecorationDescriptorSet);
-        const uint32_t binding = compiler.get_decoration(resource.id, spv::DecorationBinding);
-        const bool given = std::any_of(slots.begin(), slots.end(), [&](const MetalSlot& slot) {
-          return slot.set == set && slot.binding == binding && slot.slot == written;
-        });
-        if (!given) return {{}, {}, "no slot was given for " + resource.name};
-      }
-    }
-    text.entry_point = compiler.get_cleansed_entry_point_name("main", model);
+    text.source = writer.compile();
+    text.entry_point = writer.get_cleansed_entry_point_name("main", model);
+    const std::string invented = resource_with_invented_slot(writer, slots);
+    if (!invented.empty()) return {{}, {}, "no slot was given for " + invented};
     return text;
   } catch (const spirv_cross::CompilerError& error) {
     return {{}, {}, error.what()};
