@@ -6,10 +6,15 @@
 
 namespace zadaradud::metal {
 
-// Work that a frame need not do because nobody would see the difference. The frame asks before each pass. Nothing is
-// proven yet, so everything is drawn.
+struct CompiledGraph;
+
+// Work that a frame need not do because nobody would see the difference. Nothing is proven yet, so everything is done.
 class FrameShortcuts {
  public:
+  // Once per frame, when its uniforms are known and before anything is drawn.
+  void plan(const CompiledGraph&, const gpu::Buffer&) {}
+
+  // By pass.
   bool targetHoldsPicture(std::size_t) const { return false; }  // from an earlier frame
   bool drawLeavesNoTrace(std::size_t) const { return false; }
   bool clearIsUnread(std::size_t) const { return false; }

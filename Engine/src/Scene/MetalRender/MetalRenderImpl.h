@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <string>
-#include <string_view>
 
 #include "Scene/MetalRender/CompiledGraph.h"
 #include "Scene/MetalRender/DrawOrder.h"
@@ -11,6 +10,7 @@
 #include "Scene/MetalRender/FrameSlots.h"
 #include "Scene/MetalRender/MetalRender.h"
 #include "Scene/MetalRender/MetalVideoTextures.h"
+#include "Scene/MetalRender/PassEncoder.h"
 #include "Scene/MetalRender/Presentation.h"
 #include "Scene/MetalRender/SceneTargets.h"
 #include "Scene/MetalRender/SceneTextures.h"
@@ -20,26 +20,36 @@
 
 namespace zadaradud::metal {
 
-// The renderer from inside: the parts that it owns, and the roads that lead through all of them. The parts report
-// failures to these functions, and these to the host.
+// The renderer from inside: the parts that it owns, and the roads that lead through all of them. The parts hand their
+// failures to these functions, which tell them to the host.
 struct MetalRender::Impl {
   // GraphCompilation.cpp: from a render graph to passes that are ready to run, and the same for a new size.
   bool compile(Scene& scene, rg::RenderGraph& graph);
   bool resizeTargets(Scene& scene);
 
-  void releaseGraph();
-
-  // Frame.cpp: one picture.
+  // Frame.cpp: from these passes to a picture on the screen.
   bool drawFrame(Scene& scene, bool* presented);
+  bool followSurface(Scene& scene);
+  void refreshLights(Scene& scene);
+  void refreshDrawOrder(Scene& scene);
+  void labelFrame(gpu::CommandBuffer& commands) const;
+  bool encodeClears(Scene& scene, gpu::CommandBuffer& commands, std::string& error);
+  bool writeUniforms(Scene& scene, std::string& error);
+  bool uploadGeometry(std::string& error);
+  bool present(const Scene& scene, gpu::CommandBuffer& commands, FrameSlots::Taken& slot, bool* presented);
+  bool abandonFrame(std::string error);
 
-  // The end of every failure: the host reads the text after the false.
+  // MetalRender.cpp: its life.
+  bool adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<gpu::Layer> newLayer);
+  void releaseSurface();
+  void releaseGraph();
+  void placementChanged();  // of the picture on the surface
+
+  // The end of every failure: its text is what the host reads after the false.
   bool fail(std::string text);
-  void invalidatePresentedFrame() { presentedFrameValid = false; }
-  bool adoptLayer(const MetalRenderInitInfo& info, const gpu::Ref<gpu::Layer>& layer);
-  bool buildPresentation();
-  void releasePresentation();
-  void refreshFraming(Scene& scene);
+  void invalidatePresentedFrame() { presentedFrameHolds = false; }
 
+  MetalRenderInitInfo host;  // its callbacks
   GpuContext gpu;
   SurfaceState surface;
   bool inited = false;
@@ -58,11 +68,12 @@ struct MetalRender::Impl {
   FrameShortcuts shortcuts;
   render::StaticSubgraphCache staticCache;
   Presentation presentation{gpu};
+  PassEncoder passes{graph, targets, textures, shortcuts, presentation};
 
   FrameSlots slots;
-  bool frameCommitted = false;  // since the compilation
-  bool presentedFrameValid = false;
-  double presentHold = 0;  // seconds
+  bool frameCommitted = false;       // since the compilation
+  bool presentedFrameHolds = false;  // what is on the screen is still right
+  double presentHold = 0;            // seconds
   RendererCounters* counters = nullptr;
   std::atomic<std::uint8_t> videoPath{0};
 };

@@ -23,6 +23,12 @@ class MetalVideoTextures {
   gpu::Ref<gpu::Texture> texture(std::string_view) const { return nullptr; }
   std::optional<std::array<std::uint32_t, 2>> frameSize(std::string_view) const { return {}; }
   bool advancesOnItsOwn() const { return false; }
+
+  void setPaused(bool) {}
+  void setRate(float) {}
+
+  // Takes the pictures that are due into the frame.
+  bool beginFrame(Scene&, gpu::CommandBuffer&, std::string&) { return true; }
 };
 
 }  // namespace zadaradud::metal

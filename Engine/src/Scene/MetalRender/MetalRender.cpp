@@ -1,0 +1,247 @@
+#include "Scene/MetalRender/MetalRender.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Scene/Host/SceneHostRecords.h"
+#include "Scene/MetalRender/MetalRenderImpl.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Utils/Log.h"
+
+namespace zadaradud::metal {
+namespace {
+
+double PositiveOr1(double value) { return std::isfinite(value) && value > 0 ? value : 1; }
+
+double FramingShare(double value) { return std::isfinite(value) ? std::clamp(value, 0.0, 1.0) : 0.5; }
+
+}  // namespace
+
+bool MetalRender::Impl::fail(std::string text) {
+  lastError = std::move(text);
+  invalidatePresentedFrame();
+  ZLOG_ERROR("metal render: %s", lastError.c_str());
+  return false;
+}
+
+bool MetalRender::Impl::adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<gpu::Layer> layer) {
+  host = info;
+  surface.layer = std::move(layer);
+  const gpu::Format format = surface.layer->output().format;
+  surface.format = format == gpu::Format::Invalid ? gpu::Format::BGRA8 : format;
+  surface.width = info.width;
+  surface.height = info.height;
+  surface.contentScale = PositiveOr1(info.scale);
+
+  invalidatePresentedFrame();
+  std::string error;
+  return presentation.build(surface.format, error) || fail(std::move(error));
+}
+
+void MetalRender::Impl::releaseSurface() {
+  presentation.releaseSurface();
+  surface.layer = nullptr;
+  host = {};
+  frameCommitted = false;
+  invalidatePresentedFrame();
+}
+
+void MetalRender::Impl::releaseGraph() {
+  compiledScene = nullptr;
+  graphCompiled = false;
+  frameCommitted = false;
+  invalidatePresentedFrame();
+  graph = {};
+  order.release();
+  draws.release();
+  textures.release();
+  targets.release();
+  staticCache.Reset();
+  videoPath.store(0, std::memory_order_release);
+}
+
+void MetalRender::Impl::placementChanged() {
+  if (graphCompiled && compiledScene && sizing.refreshFraming(*compiledScene, graphCompiled))
+    staticCache.InvalidateAll();
+  invalidatePresentedFrame();
+}
+
+MetalRender::MetalRender() : impl_(std::make_unique<Impl>()) {}
+MetalRender::~MetalRender() = default;
+
+bool MetalRender::init(const MetalRenderInitInfo& info) {
+  if (!info.layer) return impl_->fail("no Metal layer was provided");
+  const auto layer = gpu::layerFrom(info.layer);
+  if (!layer) return impl_->fail("the wallpaper window has no Metal layer");
+  if (!layer->device()) {
+    const auto device = gpu::systemDevice();
+    if (!device) return impl_->fail("this machine has no Metal device");
+    layer->setDevice(device);
+  }
+  impl_->gpu.device = layer->device();
+  impl_->gpu.queue = impl_->gpu.device->makeQueue();
+  if (!impl_->gpu.queue) return impl_->fail("a Metal command queue could not be created");
+  layer->setFramebufferOnly(true);
+  if (!impl_->adoptSurface(info, layer)) return false;
+  impl_->inited = true;
+  impl_->lastError.clear();
+  return true;
+}
+
+bool MetalRender::inited() const { return impl_->inited; }
+
+bool MetalRender::releaseSurface() {
+  impl_->releaseSurface();
+  impl_->staticCache.InvalidateAll();
+  impl_->inited = false;
+  return true;
+}
+
+bool MetalRender::resetSurface(const MetalRenderInitInfo& info) {
+  if (!info.layer) return impl_->fail("no Metal layer was provided");
+  const auto layer = gpu::layerFrom(info.layer);
+  if (!layer) return impl_->fail("the wallpaper window has no Metal layer");
+  if (!impl_->gpu.device) return impl_->fail("the native renderer is not initialised");
+  if (!layer->device()) layer->setDevice(impl_->gpu.device);
+  if (!impl_->adoptSurface(info, layer)) return false;
+  impl_->staticCache.InvalidateAll();
+  impl_->inited = true;
+  return true;
+}
+
+void MetalRender::destroy() {
+  // The queue works in order, so whatever was committed is done when an empty buffer is.
+  if (impl_->gpu.queue) {
+    if (const auto last = impl_->gpu.queue->commandBuffer()) {
+      last->commit();
+      last->wait();
+    }
+  }
+  impl_->releaseGraph();
+  impl_->targets.releaseHeld();
+  impl_->releaseSurface();
+  impl_->presentation.releaseAll();
+  impl_->gpu = {};
+  impl_->inited = false;
+}
+
+bool MetalRender::clearLastRenderGraph() {
+  impl_->targets.releaseHeld();
+  impl_->releaseGraph();
+  return true;
+}
+
+bool MetalRender::clearLastRenderGraphForRebuild() {
+  impl_->targets.holdForRebuild();
+  impl_->releaseGraph();
+  return true;
+}
+
+bool MetalRender::compileRenderGraph(Scene& scene, rg::RenderGraph& graph) {
+  if (impl_->inited) return impl_->compile(scene, graph);
+  impl_->targets.releaseHeld();
+  return impl_->fail("the native renderer is not initialised");
+}
+
+bool MetalRender::drawFrame(Scene& scene, bool* presented) { return impl_->drawFrame(scene, presented); }
+
+// Nothing takes posters yet, so there is never one to make.
+PosterResult MetalRender::ServicePosterRequest(Scene&) {
+  const bool ready = impl_->inited && impl_->graphCompiled && impl_->frameCommitted && !impl_->sizing.resizePending();
+  return ready ? PosterResult::NotWanted : PosterResult::NotReady;
+}
+
+bool MetalRender::ResizeRenderTargets(Scene& scene) { return impl_->resizeTargets(scene); }
+
+bool MetalRender::ApplyRenderScale(Scene& scene, rg::RenderGraph& graph, double scale, SceneResolution resolution) {
+  if (!std::isfinite(scale) || scale <= 0) return true;
+  scale = std::clamp(scale, 0.25, 1.0);
+  const bool sameScale = scene.renderScale == scale, sameResolution = scene.resolution == resolution;
+  scene.renderScale = scale;
+  scene.resolution = resolution;
+  // A scene that follows the surface is drawn at its size anyway.
+  if (sameScale && (sameResolution || scene.followsSurface)) return true;
+  return compileRenderGraph(scene, graph);
+}
+
+// Pictures are shown as the layer was set up: there is no output of extended range yet.
+void MetalRender::RefreshDisplayOutput(Scene&) {}
+
+void MetalRender::UpdateCameraFillMode(Scene& scene, FillMode mode) {
+  render::ApplyCameraFillMode(scene, mode, impl_->surface.width, impl_->surface.height);
+  impl_->invalidatePresentedFrame();
+}
+
+bool MetalRender::SetZadaradudScalingMode(ZadaradudScalingMode mode) {
+  impl_->surface.scalingMode = mode;
+  const Scene* scene = impl_->graphCompiled ? impl_->compiledScene : nullptr;
+  if (scene && scene->hdr && scene->framed != impl_->sizing.usesDisplayFraming(*scene)) {
+    impl_->invalidatePresentedFrame();
+    return true;
+  }
+  impl_->placementChanged();
+  return false;
+}
+
+void MetalRender::SetZadaradudScalingFactor(double factor) {
+  impl_->surface.scalingFactor = PositiveOr1(factor);
+  impl_->placementChanged();
+}
+
+void MetalRender::SetZadaradudFraming(const ZadaradudFraming& framing) {
+  impl_->surface.framingX = FramingShare(framing.panX);
+  impl_->surface.framingY = FramingShare(framing.panY);
+  impl_->placementChanged();
+}
+
+void MetalRender::SetZadaradudHorizontalFlip(bool flip) {
+  impl_->surface.horizontalFlip = flip;
+  impl_->placementChanged();
+}
+
+void MetalRender::SetPipelineArchivePath(std::string folder) { impl_->draws.setPipelineArchive(std::move(folder)); }
+
+void MetalRender::SetDisplayId(std::uint32_t displayId) { impl_->host.displayId = displayId; }
+
+void MetalRender::SetPresentHold(std::int64_t nanoseconds) {
+  impl_->presentHold = static_cast<double>(std::max<std::int64_t>(nanoseconds, 0)) / 1e9;
+}
+
+void MetalRender::InvalidatePresentedFrame() { impl_->invalidatePresentedFrame(); }
+
+void MetalRender::SetVideoPlaybackPaused(bool paused) { impl_->videos.setPaused(paused); }
+
+void MetalRender::SetVideoPlaybackRate(float rate) { impl_->videos.setRate(rate); }
+
+void MetalRender::SetCounters(RendererCounters* counters) { impl_->counters = counters; }
+
+std::uint8_t MetalRender::VideoPath() const { return impl_->videoPath.load(std::memory_order_acquire); }
+
+std::uint32_t MetalRender::ShaderUpdateDemandReasons() const {
+  return impl_->graph.demandReasons | (impl_->videos.advancesOnItsOwn() ? shader_input::kVideo : 0);
+}
+
+ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
+  const SurfaceState& surface = impl_->surface;
+  const SceneCamera* camera = scene.FindCamera("global");
+  if (!impl_->inited || surface.width == 0 || surface.height == 0 || !camera) return {};
+
+  ZadaradudScalingLayout layout = SceneScalingLayout(surface, scene, surface.width, surface.height);
+  if (scene.framed && !impl_->sizing.window().cropped() && surface.horizontalFlip)
+    layout.picture.x = static_cast<std::int32_t>(surface.width) - layout.picture.x - layout.picture.width;
+  const Vector3d centre = camera->GetPosition();
+  const double zoom = PositiveOr1(camera->projection.zoom);
+  return ComputeZadaradudCursorMapping(layout, centre[0], centre[1], camera->projection.width / zoom,
+                                       camera->projection.height / zoom);
+}
+
+const std::string& MetalRender::lastError() const { return impl_->lastError; }
+
+std::uint32_t MetalRender::SelectSampleCountForDevice(std::uint32_t requested) {
+  if (requested < 2) return 1;
+  const auto device = gpu::systemDevice();
+  return device ? SelectSceneSampleCount(requested, SupportedSampleCounts(*device)) : 1;
+}
+
+}  // namespace zadaradud::metal
