@@ -37,7 +37,6 @@
 #include "Runtime/TextStyles.h"
 #include "Runtime/TextureAnimations.h"
 #include "Runtime/VideoTextures.h"
-#include "Scripting/IScriptEngine.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

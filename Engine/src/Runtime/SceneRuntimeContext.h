@@ -15,6 +15,7 @@
 #include <optional>
 
 #include "Project/RuntimeScalarValue.h"
+#include "Scripting/IScriptEngine.h"
 
 namespace zadaradud {
 
@@ -25,8 +26,6 @@ class EffectCards;
 class EffectObjects;
 class GeneralSettings;
 class HostInput;
-class IScriptEngine;
-class ISceneScriptStorage;
 class LayerFlags;
 class LayerNames;
 class LayerOrder;

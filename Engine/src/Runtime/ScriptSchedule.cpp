@@ -39,40 +39,41 @@ bool ScriptSchedule::HasScripts() const {
          std::ranges::any_of(sceneScripts_, [](const SceneScript& script) { return script.program != nullptr; });
 }
 
-bool ScriptSchedule::IsRegistered(const ScriptedDynamicValue* value) const {
-  return std::ranges::find(scriptedValues_, value) != scriptedValues_.end();
-}
-
 std::size_t ScriptSchedule::ScriptRank(const ScriptedDynamicValue* value) const {
   return context_.order->NodeRank(value->layer()).value_or(std::numeric_limits<std::size_t>::max());
 }
 
-std::vector<ScriptedDynamicValue*> ScriptSchedule::InLayerOrder(std::vector<ScriptedDynamicValue*> values) const {
-  std::vector<std::pair<std::size_t, ScriptedDynamicValue*>> ranked;
-  for (ScriptedDynamicValue* value : values) ranked.emplace_back(ScriptRank(value), value);
-  std::ranges::stable_sort(ranked, {}, [](const auto& entry) { return entry.first; });
-  std::ranges::transform(ranked, values.begin(), [](const auto& entry) { return entry.second; });
-  return values;
+std::vector<std::size_t> ScriptSchedule::InLayerOrder(
+    const std::function<bool(const ScriptedDynamicValue&)>& wanted) const {
+  std::vector<std::pair<std::size_t, std::size_t>> ranked;  // each place comes once, so equal ranks keep their order
+  for (std::size_t i = 0; i < scriptedValues_.size(); ++i)
+    if (scriptedValues_[i] && wanted(*scriptedValues_[i])) ranked.emplace_back(ScriptRank(scriptedValues_[i]), i);
+  std::ranges::sort(ranked);
+  std::vector<std::size_t> places;
+  for (const auto& [rank, place] : ranked) places.push_back(place);
+  return places;
 }
 
 void ScriptSchedule::StartPendingScripts() {
   if (context_.TearingDown()) return;
-  std::vector<ScriptedDynamicValue*> pending;
-  for (ScriptedDynamicValue* value : scriptedValues_)
-    if (value && !value->Initialised()) pending.push_back(value);
-  if (pending.empty()) return;
+  const auto isPending = [](const ScriptedDynamicValue* value) { return value && !value->Initialised(); };
+  if (std::ranges::none_of(scriptedValues_, isPending)) return;
 
-  pending = InLayerOrder(std::move(pending));
-  for (ScriptedDynamicValue* value : pending)
-    if (IsRegistered(value)) value->RunInit();
-  for (ScriptedDynamicValue* value : pending)
-    if (IsRegistered(value)) value->RunUserNotices();
+  // An init may destroy other values. Their places stay empty, while their addresses may be taken anew.
+  const std::vector<std::size_t> pending =
+      InLayerOrder([](const ScriptedDynamicValue& value) { return !value.Initialised(); });
+  for (const std::size_t place : pending)
+    if (ScriptedDynamicValue* value = scriptedValues_[place]) value->RunInit();
+  for (const std::size_t place : pending)
+    if (ScriptedDynamicValue* value = scriptedValues_[place]) value->RunUserNotices();
 }
 
 void ScriptSchedule::RebuildScriptTickOrder() {
   tickOrderDirty_ = false;
   std::erase(scriptedValues_, nullptr);  // no loop over them is running now
-  scriptTickOrder_ = InLayerOrder(scriptedValues_);
+  scriptTickOrder_.clear();
+  for (const std::size_t place : InLayerOrder([](const ScriptedDynamicValue&) { return true; }))
+    scriptTickOrder_.push_back(scriptedValues_[place]);
 }
 
 void ScriptSchedule::RunPropertyScripts() {

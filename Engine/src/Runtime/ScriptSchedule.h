@@ -58,8 +58,8 @@ class ScriptSchedule {
     bool hovered = false;
   };
 
-  std::vector<ScriptedDynamicValue*> InLayerOrder(std::vector<ScriptedDynamicValue*> values) const;
-  bool IsRegistered(const ScriptedDynamicValue* value) const;
+  // Places in scriptedValues_.
+  std::vector<std::size_t> InLayerOrder(const std::function<bool(const ScriptedDynamicValue&)>& wanted) const;
 
   SceneRuntimeContext& context_;
   std::vector<ScriptedDynamicValue*> scriptedValues_;  // in the order of registration

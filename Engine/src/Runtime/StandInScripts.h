@@ -12,47 +12,79 @@
 
 namespace zadaradud::testing {
 
-class StandInProgram : public IPropertyScriptProgram {
- public:
-  using Result = std::unique_ptr<DynamicValue>;
-  using Handler = std::function<Result(const DynamicValue& current)>;
+using CallLog = std::vector<std::string>;
 
+// Notes what it is told: by itself in "calls", and with its source in the engine's log.
+template <class Interface>
+class StandInScript : public Interface {
+ public:
   bool Valid() const override { return valid; }
   std::uint8_t CursorHandlerMask() const override { return 0; }
-  void ApplyProjectProperties(const PropertyMap&, const PropertyMap&) override { calls.push_back("properties"); }
+  void ApplyProjectProperties(const PropertyMap&, const PropertyMap& changed) override {
+    lastChanged = changed;
+    Note("properties");
+  }
   void DispatchCursorClick(const ScriptHostContext&) override {}
   void DispatchCursorDown(const ScriptHostContext&) override {}
   void DispatchCursorEnter(const ScriptHostContext&) override {}
   void DispatchCursorLeave(const ScriptHostContext&) override {}
   void DispatchCursorMove(const ScriptHostContext&) override {}
   void DispatchCursorUp(const ScriptHostContext&) override {}
-  void DispatchAnimationEvent(const ScriptHostContext&, std::string_view, double) override {}
+  void DispatchAnimationEvent(const ScriptHostContext&, std::string_view name, double) override {
+    Note("event " + std::string(name));
+  }
   void DispatchMediaThumbnailChanged(const Vector3f&, const Vector3f&) override {}
   void DispatchMediaEventJson(std::string_view) override {}
-  void DispatchResizeScreen(const ScriptHostContext&) override {}
-  void DispatchGeneralSettings(const ScriptHostContext&) override {}
-  void Destroy() override {}
+  void DispatchResizeScreen(const ScriptHostContext&) override { Note("resize"); }
+  void DispatchGeneralSettings(const ScriptHostContext& host) override { Note("language " + host.language); }
+  void Destroy() override {
+    if (!std::exchange(destroyed, true)) Note("destroy");
+  }
+
+  void Note(std::string call) {
+    if (log) log->push_back(source + ": " + call);
+    calls.push_back(std::move(call));
+  }
+
+  bool valid = true, destroyed = false;
+  PropertyMap lastChanged;
+  CallLog calls;
+  std::string source;
+  std::shared_ptr<CallLog> log;
+};
+
+class StandInProgram : public StandInScript<IPropertyScriptProgram> {
+ public:
+  using Result = std::unique_ptr<DynamicValue>;
+  using Handler = std::function<Result(const DynamicValue& current)>;
 
   bool Initialised() const override { return initialised; }
   bool ProducesValues() const override { return producesValues; }
   bool UpdateReturnedValue() const override { return updateReturned; }
   Result RunInit(const ScriptHostContext&, const DynamicValue& current) override {
-    calls.push_back("init");
+    Note("init");
     initialised = true;
     return init ? init(current) : nullptr;
   }
   Result Evaluate(const ScriptHostContext&, const DynamicValue& current) override {
-    calls.push_back("update");
+    Note("update");
     Result result = update ? update(current) : nullptr;
     updateReturned = result != nullptr;
     if (!result && producesValues) result = std::make_unique<DynamicValue>(current);
     return result;
   }
-  void RunUserNotices(const ScriptHostContext&) override { calls.push_back("notices"); }
+  void RunUserNotices(const ScriptHostContext&) override { Note("notices"); }
 
   Handler init, update;
-  bool valid = true, initialised = false, producesValues = true, updateReturned = false;
-  std::vector<std::string> calls;
+  bool initialised = false, producesValues = true, updateReturned = false;
+};
+
+class StandInSceneProgram : public StandInScript<ISceneScriptProgram> {
+ public:
+  const std::string& LayerName() const override { return layer; }
+  void Tick(const ScriptHostContext&) override { Note("tick"); }
+
+  std::string layer;
 };
 
 class StandInScriptEngine : public IScriptEngine {
@@ -70,19 +102,30 @@ class StandInScriptEngine : public IScriptEngine {
                                                                       const ScriptHostContext&) override {
     if (request.script.find("syntax error") != request.script.npos) return nullptr;
     auto program = std::make_unique<StandInProgram>();
+    program->source = request.script;
+    program->log = log;
     created.push_back({request, std::string(request.script), std::string(request.name), initial, program.get()});
     return program;
   }
-  std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext&, std::string, std::string,
-                                                                PropertyMap, const ScriptHostContext&) override {
-    return nullptr;
+  std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext&, std::string layer,
+                                                                std::string source, PropertyMap,
+                                                                const ScriptHostContext&) override {
+    auto program = std::make_unique<StandInSceneProgram>();
+    program->valid = source.find("syntax error") == source.npos;
+    program->layer = std::move(layer);
+    program->source = std::move(source);
+    program->log = log;
+    return program;
   }
-  void RunResizeScreenCallbacks(const ScriptHostContext&) override {}
-  void RunAnimationEventCallbacks(const ScriptHostContext&, std::string_view, double) override {}
+  void RunResizeScreenCallbacks(const ScriptHostContext&) override { log->push_back("listeners: resize"); }
+  void RunAnimationEventCallbacks(const ScriptHostContext&, std::string_view name, double) override {
+    log->push_back("listeners: event " + std::string(name));
+  }
   void NotifyAnimationLayerEnded(const ScriptHostContext&, std::string_view, std::int32_t, bool) override {}
   void NotifyVideoEnded(const ScriptHostContext&, std::string_view) override {}
 
   std::vector<Created> created;
+  std::shared_ptr<CallLog> log = std::make_shared<CallLog>();  // of all scripts; may be kept past the engine
 };
 
 }  // namespace zadaradud::testing
