@@ -12,6 +12,8 @@ constexpr std::string_view kTexture = "g_Texture";
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
+char lower_letter(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
+
 std::string numbered(std::string_view base, std::uint32_t slot) { return std::string(base) + std::to_string(slot); }
 
 }  // namespace
@@ -36,6 +38,16 @@ bool is_valid_resource_name(std::string_view text) {
     if (dot == text.npos) return true;
     text.remove_prefix(dot + 1);
   }
+}
+
+std::string lower_case(std::string_view name) {
+  std::string lower(name);
+  std::ranges::transform(lower, lower.begin(), lower_letter);
+  return lower;
+}
+
+bool same_ignoring_case(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, {}, lower_letter, lower_letter);
 }
 
 SlotName classify_slot_name(std::string_view name) {

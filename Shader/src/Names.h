@@ -22,6 +22,10 @@ bool is_identifier(std::string_view text);
 // Identifiers joined by dots.
 bool is_valid_resource_name(std::string_view text);
 
+// For ASCII letters only: the names of combos are the same when they differ in nothing else.
+std::string lower_case(std::string_view name);
+bool same_ignoring_case(std::string_view a, std::string_view b);
+
 struct NoSlotName {
   bool operator==(const NoSlotName&) const = default;
 };
