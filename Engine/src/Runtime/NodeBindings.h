@@ -2,14 +2,23 @@
 // applied once at once, and then in every frame in which the value or its animation moved on.
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <limits>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
 class DynamicValue;
 class SceneNode;
 class SceneRuntimeContext;
+struct LayerRecord;
 struct NodeVec3Animation;
 
 class NodeBindings {
@@ -28,8 +37,50 @@ class NodeBindings {
   void ApplyNodeTransformBindings();
   bool HasScriptedValue() const;  // which may move its node in any frame
 
+  // What the layer's binding follows; null without one. Who writes the node writes this first, or the next frame puts
+  // the bound value back.
+  DynamicValue* VisibilityValue(std::string_view layer) const;
+  enum class Component : std::size_t { Translate = 0, Scale = 1, Rotate = 2 };
+  DynamicValue* TransformValue(Component component, std::string_view layer) const;
+
  private:
+  // One binding per layer, in a row for the frames that walk over all of them.
+  template <class Binding>
+  struct Bindings {
+    std::vector<Binding> all;
+    StringMap<std::size_t> places;
+
+    Binding& Set(std::string layer, Binding binding) {
+      const auto [place, isNew] = places.try_emplace(std::move(layer), all.size());
+      if (isNew) return all.emplace_back(std::move(binding));
+      return all[place->second] = std::move(binding);
+    }
+    const Binding* At(std::string_view layer) const {
+      const std::size_t* place = Find(places, layer);
+      return place ? &all[*place] : nullptr;
+    }
+  };
+
+  struct NodeVisibilityBinding {
+    SceneNode* node;
+    DynamicValue* value;  // of the context's values
+    bool scripted;
+    std::uint64_t seenVersion;
+  };
+  struct NodeVec3Binding {
+    LayerRecord* layer;  // of the registry
+    DynamicValue* value;
+    bool scripted;
+    Animation animation;
+    double animationFrame = std::numeric_limits<double>::quiet_NaN();  // of the last evaluation
+  };
+
+  void RegisterTransform(Component component, std::string layer, SceneNode* node, Value value, Animation animation);
+  static void ApplyVec3Binding(Component component, NodeVec3Binding& binding);
+
   SceneRuntimeContext& context_;
+  Bindings<NodeVisibilityBinding> visibility_;
+  std::array<Bindings<NodeVec3Binding>, 3> transforms_;  // by component
 };
 
 }  // namespace zadaradud
