@@ -238,12 +238,8 @@ void PassEncoder::bindTextures(const Frame& frame, const ScenePassDescription& d
       const std::int32_t picture = sprite == pass.spriteAnimations.end() ? -1 : ShownPicture(sprite->second);
       bound = {textures_.resolve(frame.scene, description.textures[slot], nullptr, picture), pass.samplers[slot]};
     }
-    if (!bound.texture) {
-      bound.sampler = nullptr;
-    } else if (!Fits(*bound.texture, binding.image)) {
-      bound.texture = textures_.standIn(binding.image);
-      if (!bound.texture) bound.sampler = nullptr;
-    }
+    // A shader that gets no texture reads zeros.
+    if (bound.texture && !Fits(*bound.texture, binding.image)) bound.texture = nullptr;
 
     const auto bind = [&](gpu::Stage stage, std::int32_t texture, std::int32_t sampler) {
       if (texture >= 0) encoder.setTexture(stage, bound.texture, std::uint32_t(texture));
