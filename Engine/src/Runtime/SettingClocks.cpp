@@ -68,7 +68,7 @@ bool SettingClocks::Runs(const ScalarAnimationPlayback& playback) {
 void SettingClocks::DispatchPendingAnimationEvents() {
   struct Event {
     std::string layer;
-    ScalarAnimationEvent event;
+    ScalarAnimationEvent passed;
   };
   std::vector<Event> events;  // scripts may register further animations meanwhile
   for (const NamedPlayback& named : scalarAnimations_) {
@@ -77,11 +77,12 @@ void SettingClocks::DispatchPendingAnimationEvents() {
   }
 
   const ScriptHostContext& host = context_.input->hostContext();
-  for (const auto& [layer, event] : events) {
-    context_.scripts->TellLayer(
-        layer, [&](IScriptProgram& script) { script.DispatchAnimationEvent(host, event.name, event.frame); });
+  for (const Event& event : events) {
+    context_.scripts->TellLayer(event.layer, [&](IScriptProgram& script) {
+      script.DispatchAnimationEvent(host, event.passed.name, event.passed.frame);
+    });
     if (IScriptEngine* engine = context_.scriptEngine())
-      engine->RunAnimationEventCallbacks(host, event.name, event.frame);
+      engine->RunAnimationEventCallbacks(host, event.passed.name, event.passed.frame);
   }
 }
 

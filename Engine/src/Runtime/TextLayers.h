@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace zadaradud {
 
@@ -55,6 +56,10 @@ class OwnTextWrite {
   OwnTextWrite& operator=(const OwnTextWrite&) = delete;
 
   const std::optional<std::string>& writtenText() const { return writtenText_; }
+  // Called with every text that a script assigns, and the live value of the text that it was assigned to.
+  void NoteWrite(const DynamicValue& written, std::string text) {
+    if (&written == &value_) writtenText_ = std::move(text);
+  }
 
  private:
   SceneRuntimeContext& context_;
