@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "Scene/Image.h"
@@ -19,6 +20,10 @@ class IImageParser {
   virtual ~IImageParser() = default;
   virtual std::shared_ptr<Image> Parse(std::string_view name) = 0;  // null when it cannot be read
   virtual ImageHeader ParseHeader(std::string_view name) = 0;
+
+  // Of a picture that is published while the scene runs: changes with every publication; 0 is never taken as known.
+  // None for pictures that stay as they are.
+  virtual std::optional<std::uint64_t> PublishedRevision(std::string_view) const { return std::nullopt; }
 
   // Lets readers leave out mip levels that are larger than the surface can show.
   virtual void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) {

@@ -34,28 +34,35 @@ struct UniformWriteSlot {
   std::string name;
   bool found = false;  // the shader has it
   bool isBones = false;
+  std::uint32_t twoRowColumns = 0;  // of a matrix whose columns of two numbers lie 16 bytes apart; else 0
   MetalUniformMember member;
 };
 
 // A mesh in GPU memory. Draws of the same mesh may share it.
 struct DrawGeometry {
-  // One per vertex array. Arrays that never change have the same buffer in both slots.
+  // One per vertex array. What never changes has the same buffer in both slots.
   std::vector<PerFrameSlot<gpu::Buffer>> vertices;
-  PerFrameSlot<gpu::Buffer> indices;  // none for a mesh without indices
+  PerFrameSlot<gpu::Buffer> indices;  // none without indices to draw
+  bool indexed = false;
+  bool dynamicVertices = false, dynamicIndices = false;  // uploaded again while the scene runs
 
   // What each slot holds of a mesh that changes.
   struct IndexSlotContent {
     std::uint64_t revision = 0;
-    std::uint64_t bytes = 0;
+    std::size_t bytes = 0;
   };
   std::array<std::uint64_t, kFrameSlots> uploadedRevisions{};  // of the mesh; 0 is never taken as uploaded
   std::array<IndexSlotContent, kFrameSlots> indexContents{};
-  std::vector<std::size_t> strides;                                          // by vertex array, in bytes
-  std::vector<std::size_t> capacities;                                       // by vertex array, in bytes
-  std::size_t indexCapacity = 0;                                             // in bytes
-  std::vector<std::vector<SceneVertexArray::SceneVertexAttribute>> layouts;  // by vertex array
 
-  std::shared_ptr<const void> owner;  // keeps the mesh that a shared geometry was made of
+  // The shape that its draws were prepared for.
+  struct VertexArrayShape {
+    std::size_t stride = 0, capacity = 0;  // in bytes
+    std::vector<SceneVertexArray::SceneVertexAttribute> attributes;
+  };
+  std::vector<VertexArrayShape> shapes;  // by vertex array
+  std::size_t indexCapacity = 0;         // in bytes
+
+  std::shared_ptr<const void> owner;  // of a geometry that several draws share: keeps the mesh that it was made of
 };
 
 // Everything about a draw that is decided before its first frame. Its place in the list is that of its description.
@@ -72,6 +79,7 @@ struct PreparedPass {
   std::uint32_t uniformLength = 0;  // 0: the program has no uniforms
   std::uint32_t uniformOffset = 0;  // in the frame's buffer
   std::vector<UniformWriteSlot> uniformSlots;
+  std::string camera;  // changes places with the node's while the uniforms are written; "" for the node's own
 
   std::vector<MetalRenderTextureSlotBinding> textureSlots;
   std::vector<gpu::Ref<gpu::Sampler>> samplers;               // by texture slot
