@@ -1,17 +1,27 @@
 #include "Runtime/LayerRecord.h"
 
+#include <cmath>
+
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
 
 namespace {
 
-Vector3f Turned(const Vector3f& v, const Vector3f& angles) {
-  const Matrix4d turn = SceneNode::LocalTransOf({}, {1, 1, 1}, angles);
-  Vector3f turned;
-  for (int i = 0; i < 3; ++i)
-    turned[i] = static_cast<float>(turn(i, 0) * v.x() + turn(i, 1) * v.y() + turn(i, 2) * v.z());
-  return turned;
+// By an angle from the first axis towards the second.
+void Turn(float& first, float& second, float angle) {
+  if (angle == 0) return;
+  const float sin = std::sin(angle), cos = std::cos(angle);
+  const float turned = first * cos - second * sin;
+  second = first * sin + second * cos;
+  first = turned;
+}
+
+Vector3f Turned(Vector3f v, const Vector3f& angles) {
+  Turn(v[1], v[2], angles.x());
+  Turn(v[2], v[0], angles.y());
+  Turn(v[0], v[1], angles.z());
+  return v;
 }
 
 }  // namespace

@@ -77,6 +77,13 @@ TEST(LayerRecord, TheAnchorStaysWhileTheLayerIsScaledAndTurned) {
   ApplyAnchoredTransform(layer);
   ExpectAt(node, {60, 120, 0});
 
+  const Vector3f angles{0.3f, -0.8f, 1.9f};
+  node.SetRotation(angles);
+  ApplyAnchoredTransform(layer);
+  const Matrix4d turn = SceneNode::LocalTransOf({10, 20, 0}, {1, 1, 1}, angles);
+  const Vector4d centre = turn * Vector4d{100, -50, 0, 1};
+  ExpectAt(node, {static_cast<float>(centre.x()), static_cast<float>(centre.y()), static_cast<float>(centre.z())});
+
   // Where the origin is the centre, only a change of the scale since then moves it.
   layer.alignment.originIsAnchor = false;
   node.SetRotation({});

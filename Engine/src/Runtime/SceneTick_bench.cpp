@@ -1,3 +1,5 @@
+#include <eigen3/Eigen/Geometry>
+
 #include "Runtime/DynamicValue.h"
 #include "Runtime/LayerTransforms.h"
 #include "Runtime/NodeBindings.h"
@@ -56,6 +58,37 @@ SIDE_BY_SIDE("tick") {
       },
       [&] {
         for (int i = 0; i < 100; ++i) small->runtime->Tick(1 / 60.0);
+      },
+      101);
+}
+
+// A frame beside composing every layer's matrix anew in a plain loop, with the same tenth swinging.
+SIDE_BY_SIDE("node-bindings") {
+  const std::unique_ptr<Scene> scene = SceneOf(1000);
+  struct PlainLayer {
+    Eigen::Vector3d origin{1, 2, 3}, scale{2, 2, 2}, angles{0, 0, 1};
+    Eigen::Affine3d world;
+  };
+  std::vector<PlainLayer> plain(1000);
+  double time = 0;
+  side_by_side::compare(
+      [&] {
+        scene->runtime->Tick(1 / 60.0);
+        for (const std::shared_ptr<SceneNode>& node : scene->sceneGraph->Children())
+          side_by_side::keep(node->WorldTrans());
+      },
+      [&] {
+        time += 1 / 60.0;
+        for (std::size_t i = 0; i < plain.size(); ++i) {
+          PlainLayer& layer = plain[i];
+          if (i % 10 == 0) layer.angles.z() = time;
+          const Eigen::Quaterniond turn = Eigen::AngleAxisd(layer.angles.z(), Eigen::Vector3d::UnitZ()) *
+                                          Eigen::AngleAxisd(layer.angles.y(), Eigen::Vector3d::UnitY()) *
+                                          Eigen::AngleAxisd(layer.angles.x(), Eigen::Vector3d::UnitX());
+          const Eigen::Vector3d toCentre(100 * layer.scale.x() / 2, -50 * layer.scale.y() / 2, 0);
+          layer.world = Eigen::Translation3d(layer.origin + turn * toCentre) * turn * Eigen::Scaling(layer.scale);
+          side_by_side::keep(layer.world);
+        }
       },
       101);
 }
