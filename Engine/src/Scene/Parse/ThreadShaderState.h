@@ -1,0 +1,39 @@
+// The shader programs that a thread has compiled or read, and what that took. No other thread sees them.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "Scene/Parse/StoredProgram.h"
+#include "Utils/StringMap.h"
+
+namespace zadaradud {
+
+struct ShaderStartupMetrics {
+  std::uint64_t restored = 0;  // programs that a cache answered
+  std::uint64_t compiled = 0;  // runs of the translator, failed ones too
+  double compile_ms = 0;
+  double cache_read_ms = 0;
+  double cache_write_ms = 0;
+};
+
+class ThreadShaderState {
+ public:
+  static ThreadShaderState& OfThisThread();
+
+  ShaderStartupMetrics metrics;
+
+  std::shared_ptr<const StoredProgram> Recall(std::string_view key) const;  // null when it isn't there
+  // Keeps the last 128 programs.
+  void Remember(const std::string& key, std::shared_ptr<const StoredProgram> program);
+  void Clear();
+
+ private:
+  StringMap<std::shared_ptr<const StoredProgram>> programs_;
+  std::deque<std::string> order_;  // their keys, the oldest first
+};
+
+}  // namespace zadaradud
