@@ -65,6 +65,7 @@ class Scene {
   StringMap<SceneTexture> textures;
   StringMap<SceneRenderTarget> renderTargets;
   StringMap<std::string> renderTargetAliases;
+  std::vector<std::string> snapshotTargets;  // copies of targets that a draw reads and writes; the render graph's own
   StringMap<std::shared_ptr<SceneCamera>> cameras;
   StringMap<std::vector<std::string>> linkedCameras;  // a camera, and those that copy its projection
 

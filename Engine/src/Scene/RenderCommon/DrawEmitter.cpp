@@ -1,0 +1,264 @@
+#include "Scene/RenderCommon/DrawEmitter.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+namespace {
+
+constexpr std::string_view kReflectionCamera = "__reflection";
+
+// 0 for a name that ends in no number, or in one that no layer can have.
+std::int32_t LinkedLayer(std::string_view linkName) {
+  const std::string_view digits = linkName.substr(kLinkPrefix.size());
+  std::uint32_t id = 0;
+  return std::from_chars(digits.data(), digits.data() + digits.size(), id).ec == std::errc() ? static_cast<int>(id) : 0;
+}
+
+std::string FindMainCameraName(const Scene& scene) {
+  const std::string* smallest = nullptr;
+  for (const auto& [name, camera] : scene.cameras)
+    if (scene.mainCamera && camera.get() == scene.mainCamera && (!smallest || name < *smallest)) smallest = &name;
+  return smallest ? *smallest : std::string();
+}
+
+}  // namespace
+
+void EnsureCompositeTarget(Scene& scene, const std::string& name) {
+  if (scene.renderTargets.contains(name)) return;
+  SceneRenderTarget target;
+  if (const SceneRenderTarget* output = scene.FindRenderTarget(kOutputTarget)) {
+    target.width = output->width;
+    target.height = output->height;
+    target.format = output->format;
+  } else {
+    target.width = static_cast<std::int32_t>(scene.sceneSize[0]);
+    target.height = static_cast<std::int32_t>(scene.sceneSize[1]);
+    target.format = scene.hdr ? TextureFormat::Rgba16f : TextureFormat::Rgba8;
+  }
+  target.clearOnFirstUse = true;
+  scene.renderTargets.emplace(name, std::move(target));
+}
+
+DrawEmitter::DrawEmitter(Scene& scene, const SceneTree& tree, GraphRecorder& recorder, LayerPictures& pictures)
+    : scene_(scene),
+      tree_(tree),
+      recorder_(recorder),
+      pictures_(pictures),
+      mainCameraName_(FindMainCameraName(scene)) {}
+
+void DrawEmitter::drawNode(const DrawSource& source) {
+  if (!source.node || !source.node->mesh) return;
+  if (source.target.empty()) return recorder_.report("a draw has no destination");
+
+  const SceneMesh& mesh = *source.node->mesh;
+  if (mesh.submeshes->size() <= 1) return emitDraw(source, 0, 0, {});
+  for (std::size_t i = 0; i < mesh.submeshes->size(); ++i) {
+    const SceneMesh::Submesh& submesh = (*mesh.submeshes)[i];
+    const auto material = static_cast<std::size_t>(submesh.materialIndex);
+    if (material >= mesh.materials.size() || !mesh.materials[material]) continue;
+    if (submesh.maskPass && !submesh.target.empty()) recorder_.clearTarget(recorder_.resolve(submesh.target), true);
+    emitDraw(source, i, material, submesh.target);
+  }
+}
+
+void DrawEmitter::emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material,
+                           const std::string& submeshTarget) {
+  const auto& materials = source.node->mesh->materials;
+  // A material that could not be loaded leaves its slot empty, or stands there without a shader.
+  if (material >= materials.size() || !materials[material] || !materials[material]->shader) return;
+
+  bool first = true;
+  for (const Route& route : routesOf(source, submeshTarget)) {
+    rg::DrawPass::Desc desc;
+    desc.submesh = submesh;
+    desc.material = static_cast<std::uint32_t>(material);
+    emitRoute(source, route, first, std::move(desc));
+    first = false;
+  }
+}
+
+void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool first, rg::DrawPass::Desc desc) {
+  const SceneMaterial& material = *source.node->mesh->materials[desc.material];
+  desc.node = source.node;
+  desc.layerNode = source.layerNode;
+  desc.target = route.target;
+  desc.camera = cameraFor(source, route);
+  desc.singleSample = singleSample;
+  desc.writesAlpha = writesAlpha(route, material);
+  desc.noBlend = source.role == DrawRole::Final && route.target.starts_with(kLayerCompositePrefix);
+  desc.alphaBlendRule = alphaRule(source, route);
+
+  std::vector<LinkUse> links = bindTextures(material, source, route, desc);
+  if (std::ranges::find(desc.textures, desc.target) != desc.textures.end()) snapshotTarget(desc);
+
+  const GraphRecorder::Draw draw = recorder_.addDraw(material.name, std::move(desc));
+  for (LinkUse& use : links) {
+    use.pass = draw.pass;
+    pictures_.uses.push_back(use);
+  }
+  rememberPicture(source, route, first, draw.written);
+}
+
+// Where the draw goes when nothing special is asked of it: into its target, or into the composite of a layer above it.
+DrawEmitter::Route DrawEmitter::defaultRoute(const DrawSource& source) const {
+  Route route{source.target, source.camera};
+  if (source.target != kOutputTarget) return route;
+  if (const SceneNode* above = tree_[source.parent].composite) {
+    const SceneCamera& camera = *scene_.FindCamera(above->camera);
+    route.target = recorder_.resolve(camera.effectLayer->FirstTarget());
+    if (!camera.keepDrawCamera) route.camera = above->camera;
+  }
+  if (recorder_.reflectionMode && route.target == kOutputTarget) route.target = kReflectionTarget;
+  return route;
+}
+
+std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, const std::string& submeshTarget) {
+  const Route standard = defaultRoute(source);
+  const bool compositeOnly = source.layerNode && source.layerNode->compositeOnly && source.target == kOutputTarget;
+  std::vector<Route> routes;
+  if (!submeshTarget.empty()) {
+    routes.push_back({recorder_.resolve(submeshTarget), standard.camera, true});
+  } else if (source.layerId != 0 && source.target == kOutputTarget && scene_.compositeLayers.contains(source.layerId)) {
+    const std::string composite = LayerCompositeTargetKey(source.layerId);
+    EnsureCompositeTarget(scene_, composite);
+    const std::string camera = "layer_composite_camera_" + std::to_string(source.layerId);
+    routes.push_back({composite, scene_.FindCamera(camera) ? camera : standard.camera});
+    if (!compositeOnly && !tree_[source.layerNode].omitted) routes.push_back(standard);
+  } else {
+    routes.push_back(standard);
+  }
+  if (compositeOnly) {
+    std::erase_if(routes, [](const Route& route) { return !route.target.starts_with(kLayerCompositePrefix); });
+  }
+  return routes;
+}
+
+std::string DrawEmitter::cameraFor(const DrawSource& source, const Route& route) const {
+  if (!recorder_.reflectionMode) return route.camera;
+  const SceneCamera* camera = scene_.FindCamera(route.camera.empty() ? source.node->camera : route.camera);
+  const bool mirrored = route.target == kReflectionTarget || (camera && camera == scene_.mainCamera);
+  return mirrored ? std::string(kReflectionCamera) : route.camera;
+}
+
+bool DrawEmitter::writesAlpha(const Route& route, const SceneMaterial& material) const {
+  if (route.target == kReflectionTarget) return false;
+  if (groupDepth > 0 || material.alphaWriting == AlphaWriting::Enabled) return true;
+  return material.alphaWriting != AlphaWriting::Disabled && route.target != kOutputTarget;
+}
+
+AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& route) const {
+  if (source.role == DrawRole::Layer && route.target.starts_with(kLayerCompositePrefix))
+    return AlphaBlendRule::Accumulate;
+  return groupDepth > 0 ? AlphaBlendRule::Maximum : AlphaBlendRule::Blend;
+}
+
+// Links to other layers' pictures leave their slots empty and are returned.
+std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, const DrawSource& source,
+                                               const Route& route, rg::DrawPass::Desc& desc) {
+  std::vector<LinkUse> links;
+  desc.textures.resize(material.textures.size());
+  for (std::size_t slot = 0; slot < material.textures.size(); ++slot) {
+    const std::string& name = material.textures[slot];
+    if (name.empty() || (name == kReflectionTarget && !scene_.reflection.active)) continue;
+    if (name.starts_with(kLinkPrefix)) {
+      links.push_back({0, slot, LinkedLayer(name), source.layerId});
+      continue;
+    }
+    std::string bound = recorder_.resolve(name);
+    if (recorder_.reflectionMode && bound == kReflectionTarget && route.target == kReflectionTarget) {
+      ensureUnboundTexture();
+      desc.textures[slot] = kUnboundTexture;
+      continue;
+    }
+    if (bound.starts_with(kMipMappedFrameTarget)) readsMipMappedFrame = true;
+    if (!NamesRenderTarget(name)) {
+      const SceneTexture* texture = Find(scene_.textures, name);
+      if (texture && texture->spriteAnimated) desc.spriteAnimations.emplace(slot, texture->sprite);
+    }
+    desc.textures[slot] = std::move(bound);
+  }
+  return links;
+}
+
+// A draw cannot read what it writes, so it reads a copy.
+void DrawEmitter::snapshotTarget(rg::DrawPass::Desc& desc) {
+  std::string snapshot;
+  do {
+    snapshot = desc.target + "_snapshot_" + std::to_string(snapshots_++);
+  } while (scene_.renderTargets.contains(snapshot) || scene_.renderTargetAliases.contains(snapshot));
+  scene_.snapshotTargets.push_back(snapshot);
+  recorder_.addCopy(desc.target, snapshot);
+  std::ranges::replace(desc.textures, desc.target, snapshot);
+}
+
+void DrawEmitter::rememberPicture(const DrawSource& source, const Route& route, bool first, rg::TexNode* written) {
+  const std::int32_t id = source.layerId;
+  if (id == 0) return;
+  const bool composite = scene_.compositeLayers.contains(id);
+  if (route.fromSubmesh && (composite || route.target != kOutputTarget)) return;
+  if (composite) {
+    if (first && (source.role == DrawRole::Layer || source.role == DrawRole::Final)) pictures_.composites[id] = written;
+  } else if (route.target == kOutputTarget) {
+    pictures_.outputs.emplace(id, written);
+  }
+  if (source.role == DrawRole::Card) pictures_.cards[id] = written;
+}
+
+void DrawEmitter::ensureUnboundTexture() {
+  if (scene_.textures.contains(std::string(kUnboundTexture))) return;
+  SceneTexture texture;
+  texture.name = kUnboundTexture;
+  texture.sample.wrapS = texture.sample.wrapT = TextureWrap::Clamp;
+  scene_.textures.emplace(texture.name, texture);
+}
+
+void DrawEmitter::drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool ownComposite) {
+  DrawSource source{&node, &node, node.id, recorder_.resolve(layer.FirstTarget()), node.Parent()};
+  source.role = DrawRole::Card;
+  if (ownComposite) source.camera = mainCameraName_;
+  drawNode(source);
+  if (ownComposite) return;
+  for (const auto& extra : layer.extraNodes)
+    if (extra) drawNode({extra.get(), extra.get(), node.id, source.target, node.Parent()});
+}
+
+void DrawEmitter::clearChainInput(SceneImageEffectLayer& layer) {
+  if (clearedChainInputs_.insert(&layer).second) recorder_.clearTarget(recorder_.resolve(layer.FirstTarget()), true);
+}
+
+void DrawEmitter::drawChain(SceneNode& node, SceneImageEffectLayer& layer) {
+  layer.ResolveEffect(scene_.quad, "effect");
+  for (std::size_t i = 0; i < layer.EffectCount(); ++i) {
+    const std::shared_ptr<SceneImageEffect> effect = layer.GetEffect(i);
+    if (!effect || !effect->active) continue;
+    std::vector<SceneImageEffect::Command> commands = effect->commands;
+    std::ranges::stable_sort(commands, {}, &SceneImageEffect::Command::beforePass);
+    const auto passes = static_cast<std::int32_t>(effect->passes.size());
+    for (std::int32_t before = 0; before <= passes; ++before) {
+      for (const auto& command : commands)
+        if (command.beforePass == before) runCommand(command.source, command.destination);
+      if (before == passes) break;
+
+      pictures_.chained.insert(node.id);
+      const SceneImageEffectNode& pass = effect->passes[before];
+      if (!pass.node) continue;
+      const bool final = pass.node.get() == layer.ResolvedFinalRenderNode();
+      drawNode({pass.node.get(), &node, node.id, std::string(scene_.ResolveRenderTargetName(pass.target)),
+                node.Parent(), "", final ? DrawRole::Final : DrawRole::Auxiliary});
+    }
+  }
+}
+
+void DrawEmitter::runCommand(const std::string& source, const std::string& destination) {
+  if (source.empty() || destination.empty()) return recorder_.report("an effect command lacks an endpoint");
+  recorder_.addCopy(recorder_.resolve(source), recorder_.resolve(destination));
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,85 @@
+// Turns a node's mesh, or a layer with its chain of effects, into passes.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "Scene/RenderCommon/GraphRecorder.h"
+#include "Scene/RenderCommon/LayerPictures.h"
+#include "Scene/RenderCommon/SceneTree.h"
+
+namespace zadaradud {
+
+// What a draw is to its layer.
+enum class DrawRole : std::uint8_t {
+  Auxiliary,  // a pass of an effect, a step of post-processing
+  Layer,      // a layer without effects
+  Card,       // a layer's own picture, on which its effects begin
+  Final,      // the effect pass that finishes the layer
+};
+
+// What to draw, and where.
+struct DrawSource {
+  SceneNode* node = nullptr;       // its mesh is drawn
+  SceneNode* layerNode = nullptr;  // whose visibility counts
+  std::int32_t layerId = 0;        // whose picture this is; 0 for nobody's
+  std::string target;
+  SceneNode* parent = nullptr;  // a layer above it may want the draw for its own composite
+  std::string camera;           // empty for the node's own
+  DrawRole role = DrawRole::Auxiliary;
+};
+
+class DrawEmitter {
+ public:
+  DrawEmitter(Scene& scene, const SceneTree& tree, GraphRecorder& recorder, LayerPictures& pictures);
+
+  void drawNode(const DrawSource& source);
+
+  // A layer with effects: its card or an empty input, then the chain.
+  void drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool ownComposite);
+  void clearChainInput(SceneImageEffectLayer& layer);
+  void drawChain(SceneNode& node, SceneImageEffectLayer& layer);
+
+  // The next view clears the input of every chain anew.
+  void beginNextView() { clearedChainInputs_.clear(); }
+
+  std::int32_t groupDepth = 0;       // above 0 within groups of layers that blend as one
+  bool singleSample = false;         // of all draws from now on
+  bool readsMipMappedFrame = false;  // some draw does
+
+ private:
+  struct Route {
+    std::string target;
+    std::string camera;
+    bool fromSubmesh = false;
+  };
+
+  void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material, const std::string& submeshTarget);
+  void emitRoute(const DrawSource& source, const Route& route, bool first, rg::DrawPass::Desc desc);
+  Route defaultRoute(const DrawSource& source) const;
+  std::vector<Route> routesOf(const DrawSource& source, const std::string& submeshTarget);
+  std::string cameraFor(const DrawSource& source, const Route& route) const;
+  bool writesAlpha(const Route& route, const SceneMaterial& material) const;
+  AlphaBlendRule alphaRule(const DrawSource& source, const Route& route) const;
+  std::vector<LinkUse> bindTextures(const SceneMaterial& material, const DrawSource& source, const Route& route,
+                                    rg::DrawPass::Desc& desc);
+  void snapshotTarget(rg::DrawPass::Desc& desc);
+  void rememberPicture(const DrawSource& source, const Route& route, bool first, rg::TexNode* written);
+  void runCommand(const std::string& source, const std::string& destination);
+  void ensureUnboundTexture();
+
+  Scene& scene_;
+  const SceneTree& tree_;
+  GraphRecorder& recorder_;
+  LayerPictures& pictures_;
+  std::string mainCameraName_;
+  std::uint64_t snapshots_ = 0;
+  std::unordered_set<const SceneImageEffectLayer*> clearedChainInputs_;
+};
+
+// Gives the scene a target for the layer composite of that name, like the scene's output.
+void EnsureCompositeTarget(Scene& scene, const std::string& name);
+
+}  // namespace zadaradud

@@ -1,0 +1,174 @@
+#include "Scene/RenderCommon/SceneToRenderGraph.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <string_view>
+#include <unordered_map>
+
+#include "Runtime/LayerOrder.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/RenderCommon/LightPasses.h"
+#include "Scene/RenderCommon/SceneWalk.h"
+#include "Scene/RenderCommon/TargetContents.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Scene/ScenePostProcess.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+namespace {
+
+std::atomic<bool>& PassMergeSwitch() {
+  static std::atomic<bool> on = [] {
+    const char* value = std::getenv("ZORVANE_SCENE_PASS_MERGE");
+    return !value || std::string_view(value) != "0";
+  }();
+  return on;
+}
+
+bool RebuildVolumetrics(Scene& scene) {
+  if (scene.shadows.topologyChanged && scene.volumetricLightCount != 0) scene.volumetricsDirty = true;
+  return !scene.volumetricsDirty || !scene.volumetricsRebuild || scene.volumetricsRebuild();
+}
+
+// What the last build left in the scene and this one makes anew.
+void ForgetLastBuild(Scene& scene) {
+  for (const std::weak_ptr<SceneNode>& sorted : scene.transparentOrder)
+    if (const auto node = sorted.lock()) node->drawFlags.positionWatched = false;
+  scene.omittedNodes.clear();
+  for (const std::string& snapshot : scene.snapshotTargets) scene.renderTargets.erase(snapshot);
+  scene.snapshotTargets.clear();
+}
+
+class GraphBuilder {
+ public:
+  explicit GraphBuilder(Scene& scene)
+      : scene_(scene),
+        customSorting_(scene.runtime && scene.runtime->order->customSortActive && !scene.transparentSorting),
+        trackOwners_(scene.transparentSorting || !scene.compositeLayers.empty() || scene.reflection.active),
+        tree_(scene),
+        recorder_(scene),
+        emitter_(scene, tree_, recorder_, pictures_),
+        walk_(scene, tree_, recorder_, emitter_, customSorting_, trackOwners_) {}
+
+  std::unique_ptr<rg::RenderGraph> build() {
+    if (trackOwners_) noteStartingComposites();
+    AddShadowPasses(scene_, tree_, recorder_);
+    if (scene_.reflection.active) {
+      drawReflection();
+    } else {
+      firstWalkPass_ = recorder_.passes.size();
+    }
+    walk_.walkScene();
+    copyMipMappedFrame();
+    if (scene_.transparentSorting) scene_.transparentOrder = std::move(walk_.transparentOrder);
+
+    emitter_.singleSample = true;
+    AddVolumetricPasses(scene_, recorder_, emitter_);
+    drawPostProcess();
+
+    ResolveLinks(scene_, recorder_, pictures_);
+    keepLayersInOrder();
+    KeepCarriedOverTargets(scene_, recorder_, pictures_.directKeys);
+    DecideLoadActions(scene_, recorder_, walk_.hiddenMeshBeforeOutput);
+    return std::move(recorder_.graph);
+  }
+
+ private:
+  void noteStartingComposites() {
+    std::vector<std::int32_t> layers(scene_.compositeLayers.begin(), scene_.compositeLayers.end());
+    std::ranges::sort(layers);
+    for (const std::int32_t layer : layers) {
+      const std::string name = LayerCompositeTargetKey(layer);
+      EnsureCompositeTarget(scene_, name);
+      pictures_.startingComposites[layer] = recorder_.startingVersion(name);
+    }
+  }
+
+  void drawReflection() {
+    recorder_.reflectionMode = true;
+    if (scene_.clearEnabled || !scene_.reflectionContent) recorder_.clearTarget(std::string(kReflectionTarget), false);
+    firstWalkPass_ = recorder_.passes.size();
+    if (scene_.reflectionContent) walk_.walkScene();
+    ResolveLinks(scene_, recorder_, pictures_);
+
+    pictures_.beginNextView();
+    emitter_.beginNextView();
+    walk_.hiddenMeshBeforeOutput = false;
+    recorder_.outputWritten = false;
+    recorder_.reflectionMode = false;
+  }
+
+  void copyMipMappedFrame() {
+    if (emitter_.readsMipMappedFrame && scene_.reflectionContent)
+      recorder_.addCopy(std::string(kOutputTarget), recorder_.resolve(kMipMappedFrameTarget));
+  }
+
+  void drawPostProcess() {
+    for (const auto& process : scene_.postProcess) {
+      for (const auto& step : process->steps) {
+        if (const auto* copy = std::get_if<ScenePostProcessCopy>(&step)) {
+          if (copy->source.empty() || copy->destination.empty()) {
+            recorder_.report("a post-process copy lacks an endpoint");
+          } else {
+            recorder_.addCopy(recorder_.resolve(copy->source), recorder_.resolve(copy->destination));
+          }
+          continue;
+        }
+        const auto& [node, output, texelStep] = std::get<ScenePostProcessPass>(step);
+        if (!node || !node->mesh || node->suppressOwnDraw) continue;
+        if (output.empty()) {
+          recorder_.report("a post-process step has no output");
+        } else {
+          emitter_.drawNode({node.get(), node.get(), node->id, recorder_.resolve(output), node->Parent()});
+        }
+      }
+    }
+  }
+
+  // Chains the passes layer by layer, so that a translucent layer covers what was drawn before it. Without sorting by
+  // depth the reads and writes are order enough, and leave the renderer free to draw passes together.
+  void keepLayersInOrder() {
+    if (recorder_.mainOwners.empty() && recorder_.reflectionOwners.empty()) return;
+    if (!scene_.transparentSorting && ScenePassMergeEnabled()) return;
+
+    using Passes = std::vector<std::size_t>;
+    std::unordered_map<const SceneNode*, Passes> ofMainOwner, ofReflectionOwner;
+    Passes chain, free;
+    for (std::size_t i = 0; i < recorder_.passes.size(); ++i) {
+      const auto& [pass, owner, reflection] = recorder_.passes[i];
+      Passes& list = i < firstWalkPass_ ? chain : !owner ? free : (reflection ? ofReflectionOwner : ofMainOwner)[owner];
+      list.push_back(pass);
+    }
+    const auto append = [&chain](const Passes& passes) { chain.insert(chain.end(), passes.begin(), passes.end()); };
+    for (const SceneNode* owner : recorder_.reflectionOwners) append(ofReflectionOwner[owner]);
+    for (const SceneNode* owner : recorder_.mainOwners) append(ofMainOwner[owner]);
+    append(free);
+    for (std::size_t i = 1; i < chain.size(); ++i) recorder_.graph->orderBefore(chain[i - 1], chain[i]);
+  }
+
+  Scene& scene_;
+  const bool customSorting_;
+  const bool trackOwners_;  // passes remember the layer that they belong to
+  SceneTree tree_;
+  GraphRecorder recorder_;
+  LayerPictures pictures_;
+  DrawEmitter emitter_;
+  SceneWalk walk_;
+  std::size_t firstWalkPass_ = 0;
+};
+
+}  // namespace
+
+bool ScenePassMergeEnabled() { return PassMergeSwitch().load(); }
+
+bool SetScenePassMergeForTests(bool on) { return PassMergeSwitch().exchange(on); }
+
+std::unique_ptr<rg::RenderGraph> sceneToRenderGraph(Scene& scene) {
+  if (!RebuildVolumetrics(scene)) return nullptr;
+  ForgetLastBuild(scene);
+  return GraphBuilder(scene).build();
+}
+
+}  // namespace zadaradud

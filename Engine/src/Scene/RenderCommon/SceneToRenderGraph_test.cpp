@@ -1,0 +1,232 @@
+#include "Scene/RenderCommon/SceneToRenderGraph.h"
+
+#include <gmock/gmock.h>
+
+#include "Runtime/LayerOrder.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/RenderCommon/SceneTree.h"
+#include "Scene/RenderGraph/ClearPass.h"
+#include "Scene/RenderGraph/CopyPass.h"
+#include "Scene/RenderGraph/DrawPass.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/SceneNode.h"
+#include "Scene/ScenePostProcess.h"
+#include "Scene/TargetNames.h"
+#include "Utils/Testing.h"
+
+namespace zadaradud {
+namespace {
+
+using ::testing::ElementsAre;
+
+std::shared_ptr<SceneMesh> Mesh(const std::string& material, std::vector<std::string> textures = {}) {
+  auto mesh = std::make_shared<SceneMesh>(MeshUpdate::Static);
+  mesh->submeshes->emplace_back();
+  SceneMaterial described;
+  described.name = material;
+  described.textures = std::move(textures);
+  described.shader = std::make_shared<SceneShader>();
+  mesh->AddMaterial(std::move(described));
+  return mesh;
+}
+
+// A scene of named layers, and its graph as lines such as "draw sky a.png > _rt_default clear".
+class SceneToRenderGraphTest : public ::testing::Test {
+ protected:
+  SceneToRenderGraphTest() {
+    scene.sceneGraph = std::make_shared<SceneNode>("root");
+    scene.renderTargets["_rt_default"].width = 1920;
+    auto camera = std::make_shared<SceneCamera>();
+    scene.mainCamera = camera.get();
+    scene.cameras["global"] = camera;
+  }
+
+  std::shared_ptr<SceneNode> add(const std::string& name, int id, std::vector<std::string> textures = {},
+                                 SceneNode* parent = nullptr) {
+    auto node = std::make_shared<SceneNode>(name);
+    node->id = id;
+    node->AddMesh(Mesh(name, std::move(textures)));
+    (parent ? parent : scene.sceneGraph.get())->AppendChild(node);
+    return node;
+  }
+
+  // Gives the layer one effect of a single pass, "<name> effect".
+  SceneImageEffect& addEffect(SceneNode& node, std::vector<std::string> textures = {"a"}) {
+    const std::string first = "_rt_" + node.name + "_a", second = "_rt_" + node.name + "_b";
+    scene.renderTargets[first].clearOnFirstUse = scene.renderTargets[second].clearOnFirstUse = true;
+    auto layer = std::make_shared<SceneImageEffectLayer>(first, second);
+    std::ranges::replace(textures, "a", first);
+    layer->FinalMesh().submeshes->emplace_back();
+    auto effect = std::make_shared<SceneImageEffect>();
+    auto pass = std::make_shared<SceneNode>();
+    pass->AddMesh(Mesh(node.name + " effect", std::move(textures)));
+    effect->passes.push_back({"_rt_default", pass, false, "", {}});
+    layer->AddEffect(effect);
+    auto camera = std::make_shared<SceneCamera>();
+    camera->effectLayer = layer;
+    node.SetCamera(node.name + " camera");
+    scene.cameras[node.camera] = camera;
+    return *effect;
+  }
+
+  std::vector<std::string> passes() {
+    graph = sceneToRenderGraph(scene);
+    std::vector<std::string> lines;
+    for (const std::size_t id : graph->topologicalOrder()) {
+      rg::Pass* pass = graph->getPass(id);
+      if (const auto* draw = dynamic_cast<rg::DrawPass*>(pass)) {
+        std::string line = "draw " + graph->getPassNode(id)->name;
+        for (const auto& texture : draw->desc.textures) line += " " + (texture.empty() ? "-" : texture);
+        line += " > " + draw->desc.target;
+        if (draw->desc.clearsTarget) line += " clear";
+        if (draw->desc.loadsTarget) line += " load";
+        lines.push_back(line);
+      } else if (const auto* copy = dynamic_cast<rg::CopyPass*>(pass)) {
+        lines.push_back("copy " + copy->desc.source + " > " + copy->desc.destination);
+      } else if (const auto* clear = dynamic_cast<rg::ClearPass*>(pass)) {
+        lines.push_back("clear " + clear->desc.target);
+      }
+    }
+    return lines;
+  }
+
+  Scene scene;
+  std::unique_ptr<rg::RenderGraph> graph;
+};
+
+TEST_F(SceneToRenderGraphTest, LayersCoverEachOtherInTheOrderOfTheTree) {
+  const auto back = add("back", 1, {"a.png", ""});
+  add("above", 2, {}, back.get());
+  add("front", 3, {"b.png"});
+  EXPECT_THAT(passes(), ElementsAre("draw back a.png - > _rt_default clear", "draw above > _rt_default load",
+                                    "draw front b.png > _rt_default load"));
+}
+
+TEST_F(SceneToRenderGraphTest, HiddenLayersAreLeftOutUnlessOthersNeedTheirPicture) {
+  const auto hidden = add("hidden", 1);
+  hidden->visible = false;
+  const auto inside = add("inside", 2, {}, hidden.get());
+  add("shown", 3);
+  EXPECT_THAT(passes(), ElementsAre("draw shown > _rt_default clear"));
+  ASSERT_EQ(scene.omittedNodes.size(), 1u);
+  EXPECT_EQ(scene.omittedNodes[0].lock(), hidden);
+
+  scene.compositeLayers.insert(2);
+  EXPECT_THAT(passes(), ElementsAre("draw inside > _rt_imageLayerComposite_2 clear", "draw hidden > _rt_default clear",
+                                    "draw shown > _rt_default load"));
+}
+
+TEST_F(SceneToRenderGraphTest, EffectsReadTheLayersCardAndFinishItInTheOutput) {
+  const auto lake = add("lake", 1, {"lake.png"});
+  SceneImageEffect& effect = addEffect(*lake, {"a", "_rt_history"});
+  effect.commands.push_back({"_rt_history", "_rt_default", 1});
+  scene.renderTargets["_rt_history"].clearOnFirstUse = true;
+  EXPECT_THAT(passes(), ElementsAre("draw lake lake.png > _rt_lake_a clear",
+                                    "draw lake effect _rt_lake_a _rt_history > _rt_default clear",
+                                    "copy _rt_default > _rt_history"));
+  // Last frame's picture is read before it is replaced.
+  EXPECT_TRUE(scene.renderTargets["_rt_history"].persistent);
+  EXPECT_FALSE(scene.renderTargets["_rt_history"].clearOnFirstUse);
+}
+
+TEST_F(SceneToRenderGraphTest, AnEffectThatIsNotInForceIsNotDrawn) {
+  const auto lake = add("lake", 1);
+  addEffect(*lake);
+  auto fallback = std::make_shared<SceneImageEffect>();
+  fallback->fallback = true;
+  auto pass = std::make_shared<SceneNode>();
+  pass->AddMesh(Mesh("fallback"));
+  fallback->passes.push_back({"_rt_default", pass, false, "", {}});
+  scene.cameras[lake->camera]->effectLayer->AddEffect(fallback);
+  EXPECT_THAT(passes(), ElementsAre("draw lake > _rt_lake_a clear", "draw lake effect _rt_lake_a > _rt_default clear"));
+}
+
+TEST_F(SceneToRenderGraphTest, AMaterialThatCouldNotBeLoadedDrawsNothing) {
+  add("broken", 1)->mesh->materials[0] = std::make_shared<SceneMaterial>();
+  add("fine", 2);
+  EXPECT_THAT(passes(), ElementsAre("draw fine > _rt_default clear"));
+}
+
+TEST_F(SceneToRenderGraphTest, ADrawThatReadsItsTargetReadsACopy) {
+  add("sky", 1);
+  add("glass", 2, {"_rt_default"});
+  const auto expected = ElementsAre("draw sky > _rt_default clear", "copy _rt_default > _rt_default_snapshot_0",
+                                    "draw glass _rt_default_snapshot_0 > _rt_default load");
+  EXPECT_THAT(passes(), expected);
+  // The renderer declares the copy as a target of the scene; building again must not need another one.
+  scene.renderTargets["_rt_default_snapshot_0"].width = 8;
+  EXPECT_THAT(passes(), expected);
+  EXPECT_FALSE(scene.renderTargets.contains("_rt_default_snapshot_0"));
+}
+
+TEST_F(SceneToRenderGraphTest, LinksReadAnotherLayersPicture) {
+  add("source", 3, {"a.png"});
+  add("mirror", 5, {"_rt_link_3", "_rt_link_3"});
+  EXPECT_THAT(passes(), ElementsAre("draw source a.png > _rt_default clear", "copy _rt_default > _rt_link_3",
+                                    "draw mirror _rt_link_3 _rt_link_3 > _rt_default load"));
+}
+
+TEST_F(SceneToRenderGraphTest, ALayerLinkedToItselfReadsTheLastFrame) {
+  add("trail", 3, {"_rt_link_3"});
+  EXPECT_THAT(passes(), ElementsAre("draw trail _rt_link_3 > _rt_default clear", "copy _rt_default > _rt_link_3"));
+  EXPECT_TRUE(scene.renderTargets.at("_rt_link_3").persistent);
+}
+
+TEST_F(SceneToRenderGraphTest, ALinkToNothingIsReportedOnce) {
+  zadaradud::testing::LogCapture log;
+  add("mirror", 5, {"_rt_link_9", "_rt_link_9", "_rt_link_"});
+  EXPECT_THAT(passes(), ElementsAre("draw mirror - - - > _rt_default clear"));
+  EXPECT_EQ(log.Take().size(), 2u);
+}
+
+TEST_F(SceneToRenderGraphTest, CompositesAreReadWithoutACopy) {
+  scene.compositeLayers.insert(3);
+  add("source", 3);
+  add("mirror", 5, {"_rt_link_3"});
+  EXPECT_THAT(passes(), ElementsAre("draw source > _rt_imageLayerComposite_3 clear", "draw source > _rt_default clear",
+                                    "draw mirror _rt_imageLayerComposite_3 > _rt_default load"));
+}
+
+TEST_F(SceneToRenderGraphTest, TranslucentLayersAreDrawnFromTheFarthestToTheNearest) {
+  scene.transparentSorting = true;
+  for (const auto& [name, z] : {std::pair("near", 1.0f), {"far", -5.0f}, {"middle", -1.0f}}) {
+    const auto node = add(name, 1 + static_cast<int>(scene.sceneGraph->Children().size()));
+    node->SetTranslate({0, 0, z});
+    node->drawFlags.sortClass = 1;
+  }
+  add("overlay", 9)->drawFlags.sortClass = 2;
+  add("opaque", 10);
+  EXPECT_THAT(passes(), ElementsAre("draw opaque > _rt_default clear", "draw far > _rt_default load",
+                                    "draw middle > _rt_default load", "draw near > _rt_default load",
+                                    "draw overlay > _rt_default load"));
+}
+
+TEST_F(SceneToRenderGraphTest, PostProcessingFollowsTheLayers) {
+  add("sky", 1);
+  scene.renderTargets["_rt_bloom"];
+  auto bloom = std::make_shared<ScenePostProcess>();
+  auto blur = std::make_shared<SceneNode>(), combine = std::make_shared<SceneNode>();
+  blur->AddMesh(Mesh("blur", {"_rt_default"}));
+  combine->AddMesh(Mesh("combine", {"_rt_bloom"}));
+  bloom->steps = {ScenePostProcessPass{blur, "_rt_bloom"}, ScenePostProcessPass{combine, "_rt_default"}};
+  scene.postProcess.push_back(bloom);
+  EXPECT_THAT(passes(), ElementsAre("draw sky > _rt_default clear", "draw blur _rt_default > _rt_bloom",
+                                    "draw combine _rt_bloom > _rt_default load"));
+}
+
+TEST_F(SceneToRenderGraphTest, ChainsOfParentsMayBeVeryLong) {
+  SceneNode* parent = scene.sceneGraph.get();
+  for (int i = 0; i < 100'000; ++i) {
+    auto node = std::make_shared<SceneNode>();
+    parent->AppendChild(node);
+    parent = node.get();
+  }
+  add("deepest", 1, {}, parent);
+  EXPECT_THAT(passes(), ElementsAre("draw deepest > _rt_default clear"));
+  EXPECT_TRUE(SubtreeHasMesh(*scene.sceneGraph));
+}
+
+}  // namespace
+}  // namespace zadaradud

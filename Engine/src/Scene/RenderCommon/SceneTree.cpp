@@ -1,0 +1,77 @@
+#include "Scene/RenderCommon/SceneTree.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+namespace {
+
+bool DrawsOwnComposite(const Scene& scene, const SceneNode& node) {
+  const SceneCamera* camera = scene.mainCamera ? scene.FindCamera(node.camera) : nullptr;
+  return camera && camera->effectLayer && camera->compositeCamera && camera->Node().get() == &node;
+}
+
+}  // namespace
+
+SceneTree::SceneTree(const Scene& scene) {
+  if (!scene.sceneGraph) return;
+  std::vector<SceneNode*> open{scene.sceneGraph.get()};
+  while (!open.empty()) {
+    SceneNode* node = open.back();
+    open.pop_back();
+    nodes_.push_back(node);
+
+    const Facts above = (*this)[node->Parent()];
+    Facts& facts = facts_[node];
+    facts.owner = !node->name.empty() || !above.owner ? node : above.owner;
+    facts.composite = DrawsOwnComposite(scene, *node) ? node : above.composite;
+    facts.hidden = above.hidden || !node->visible;
+    facts.omitted = above.omitted || (!node->visible && node->omitWhileHidden);
+    facts.producing = node->hasLayerComposite || (node->id != 0 && scene.compositeLayers.contains(node->id));
+
+    for (const auto& child : node->Children() | std::views::reverse)
+      if (child) open.push_back(child.get());
+  }
+  for (SceneNode* node : nodes_ | std::views::reverse)
+    if (facts_[node].producing && node->Parent()) facts_[node->Parent()].producing = true;
+}
+
+const SceneTree::Facts& SceneTree::operator[](const SceneNode* node) const {
+  static const Facts outside;
+  const auto it = facts_.find(node);
+  return it == facts_.end() ? outside : it->second;
+}
+
+SceneImageEffectLayer* ActiveEffectLayer(const Scene& scene, const SceneNode& node) {
+  const SceneCamera* camera = scene.FindCamera(node.camera);
+  return camera && camera->effectLayer && !camera->effectLayer->bypassed ? camera->effectLayer.get() : nullptr;
+}
+
+bool SubtreeHasMesh(const SceneNode& node) {
+  std::vector<const SceneNode*> open{&node};
+  while (!open.empty()) {
+    const SceneNode* next = open.back();
+    open.pop_back();
+    if (next->mesh) return true;
+    for (const auto& child : next->Children())
+      if (child) open.push_back(child.get());
+  }
+  return false;
+}
+
+bool SamplesTexture(const SceneNode& node, std::string_view texture) {
+  if (!node.mesh) return false;
+  const auto& materials = node.mesh->materials;
+  return std::ranges::any_of(*node.mesh->submeshes, [&](const SceneMesh::Submesh& submesh) {
+    const auto slot = static_cast<std::size_t>(submesh.materialIndex);
+    return slot < materials.size() && materials[slot] &&
+           std::ranges::find(materials[slot]->textures, texture) != materials[slot]->textures.end();
+  });
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,49 @@
+// What a build of the render graph asks about every node, found in one walk over the tree.
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace zadaradud {
+
+class Scene;
+class SceneImageEffectLayer;
+class SceneNode;
+struct SceneMaterial;
+
+// Trees may be as deep as the longest chain of parents in a scene file, so nothing here recurses.
+class SceneTree {
+ public:
+  struct Facts {
+    SceneNode* owner = nullptr;      // the layer that the node belongs to: it or its nearest ancestor with a name
+    SceneNode* composite = nullptr;  // it or its nearest ancestor that draws its subtree into its own effects
+    bool hidden = false;             // it or an ancestor is not visible
+    bool omitted = false;            // one of those hidden ones is left out with its subtree
+    bool producing = false;          // some other layer needs a picture from this subtree
+  };
+
+  explicit SceneTree(const Scene& scene);
+
+  // Of a node outside the tree, such as the pass of an effect: nothing but defaults.
+  const Facts& operator[](const SceneNode* node) const;
+  // Ancestors first, in the order in which children are drawn.
+  const std::vector<SceneNode*>& nodes() const { return nodes_; }
+
+  bool drawsOwnComposite(const SceneNode* node) const { return node && (*this)[node].composite == node; }
+
+ private:
+  std::vector<SceneNode*> nodes_;
+  std::unordered_map<const SceneNode*, Facts> facts_;
+};
+
+// The effects that the node is drawn through at present; null for none.
+SceneImageEffectLayer* ActiveEffectLayer(const Scene& scene, const SceneNode& node);
+
+// Whether anything in the subtree can be drawn.
+bool SubtreeHasMesh(const SceneNode& node);
+
+// Whether a material that the node's mesh is drawn with reads the texture.
+bool SamplesTexture(const SceneNode& node, std::string_view texture);
+
+}  // namespace zadaradud

@@ -1,0 +1,241 @@
+#include "Scene/RenderCommon/SceneWalk.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <ranges>
+#include <tuple>
+#include <utility>
+
+#include "Runtime/LayerOrder.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+namespace {
+
+template <class Key, class Entry>
+std::vector<Entry> StableSorted(std::vector<std::pair<Key, Entry>> keyed) {
+  std::ranges::stable_sort(keyed, {}, &std::pair<Key, Entry>::first);
+  std::vector<Entry> sorted;
+  sorted.reserve(keyed.size());
+  for (const auto& each : keyed) sorted.push_back(each.second);
+  return sorted;
+}
+
+float DepthAlong(const Vector3f& direction, const Vector3f& point) {
+  return std::fma(point.z(), direction.z(), std::fma(point.y(), direction.y(), point.x() * direction.x()));
+}
+
+}  // namespace
+
+SceneWalk::SceneWalk(Scene& scene, const SceneTree& tree, GraphRecorder& recorder, DrawEmitter& emitter,
+                     bool customSorting, bool trackOwners)
+    : scene_(scene),
+      tree_(tree),
+      recorder_(recorder),
+      emitter_(emitter),
+      customSorting_(customSorting),
+      trackOwners_(trackOwners) {}
+
+void SceneWalk::walkScene() {
+  if (!scene_.sceneGraph) return;
+  steps_.push_back({Step::Kind::Visit, &scene_.sceneGraph});
+  while (!steps_.empty()) {
+    const Step step = steps_.back();
+    steps_.pop_back();
+    run(step);
+  }
+}
+
+void SceneWalk::run(const Step& step) {
+  switch (step.kind) {
+    case Step::Kind::Visit:
+      return visit(*step.node, true);
+    case Step::Kind::VisitAlone:
+      return visit(*step.node, false);
+    case Step::Kind::EnterOwner:
+      recorder_.enterOwner(step.owner);
+      if (!recorder_.reflectionMode) transparentOrder.push_back(*step.node);
+      return;
+    case Step::Kind::SetOwner:
+      recorder_.currentOwner = step.owner;
+      return;
+    case Step::Kind::SetGroupDepth:
+      emitter_.groupDepth = step.depth;
+      return;
+    case Step::Kind::SetCompositeDepth:
+      compositeDepth_ = step.depth;
+      return;
+    case Step::Kind::ClearChainInput:
+      return emitter_.clearChainInput(*step.layer);
+    case Step::Kind::DrawChain:
+      return emitter_.drawChain(**step.node, *step.layer);
+  }
+}
+
+void SceneWalk::visit(const Shared& node, bool recurse) {
+  if (!node) return;
+  Steps next;
+  const Step restoreOwner{Step::Kind::SetOwner, nullptr, nullptr, recorder_.currentOwner};
+  const Step restoreDepth{Step::Kind::SetCompositeDepth, nullptr, nullptr, nullptr, compositeDepth_};
+  if (trackOwners_ && node != scene_.sceneGraph) {
+    if (compositeDepth_ == 0) recorder_.currentOwner = tree_[node.get()].owner;
+    if (tree_.drawsOwnComposite(node.get())) ++compositeDepth_;
+  }
+
+  if (!leaveOutWhileHidden(node)) {
+    const Mirrored part = mirrored(*node);
+    const Steps children = recurse && part != Mirrored::Nothing ? stepsOfChildren(*node) : Steps();
+    if (part == Mirrored::Drawn) {
+      draw(node, children, next);
+    } else {
+      next = children;
+    }
+  }
+  next.push_back(restoreDepth);
+  next.push_back(restoreOwner);
+  steps_.insert(steps_.end(), next.rbegin(), next.rend());
+}
+
+bool SceneWalk::leaveOutWhileHidden(const Shared& node) {
+  const SceneTree::Facts& facts = tree_[node.get()];
+  if (!facts.omitted || facts.producing) return false;
+  scene_.omittedNodes.push_back(node);
+  if (!recorder_.outputWritten && !hiddenMeshBeforeOutput) hiddenMeshBeforeOutput = SubtreeHasMesh(*node);
+  return true;
+}
+
+SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {
+  const bool composite = tree_.drawsOwnComposite(&node);
+  if (!recorder_.reflectionMode || &node == scene_.sceneGraph.get()) return Mirrored::Drawn;
+  // What is inside a layer's composite comes and goes with that layer.
+  if (compositeDepth_ != 0 && !(compositeDepth_ == 1 && composite)) return Mirrored::Drawn;
+
+  const SceneNode& layer = *tree_[&node].owner;
+  if (scene_.transparentSorting && !customSorting_ && layer.drawFlags.sortClass != 0) return Mirrored::Drawn;
+  const bool isMirror = layer.reflectionClass == ReflectionClass::Model && SamplesTexture(layer, kReflectionTarget);
+  if (layer.reflectionClass != ReflectionClass::None && !layer.excludedFromReflection && !isMirror)
+    return Mirrored::Drawn;
+  return composite ? Mirrored::Nothing : Mirrored::ChildrenOnly;
+}
+
+// Draws what comes before the children at once, and adds the children and what comes after them to the steps.
+void SceneWalk::draw(const Shared& node, const Steps& children, Steps& next) {
+  SceneImageEffectLayer* const layer = node->mesh ? ActiveEffectLayer(scene_, *node) : nullptr;
+  const bool composite = tree_.drawsOwnComposite(node.get());
+  if (!layer) {
+    if (node->mesh && !node->suppressOwnDraw)
+      emitter_.drawNode(
+          {node.get(), node.get(), node->id, std::string(kOutputTarget), node->Parent(), "", DrawRole::Layer});
+    next = children;
+  } else if (composite || node->suppressOwnDraw) {
+    if (!node->suppressOwnDraw) {
+      emitter_.drawCard(*node, *layer, true);
+    } else if (composite) {
+      emitter_.clearChainInput(*layer);
+    }
+    next = children;
+    if (!composite) next.push_back({Step::Kind::ClearChainInput, nullptr, layer});
+    next.push_back({Step::Kind::DrawChain, &node, layer});
+  } else {
+    emitter_.drawCard(*node, *layer, false);
+    emitter_.drawChain(*node, *layer);
+    next = children;
+  }
+}
+
+SceneWalk::Steps SceneWalk::stepsOfChildren(SceneNode& parent) const {
+  const int before = emitter_.groupDepth;
+  const int depth = before + (parent.noCopyBackground ? 1 : 0);
+  const bool byDepth = !customSorting_ && scene_.transparentSorting && &parent == scene_.sceneGraph.get();
+  Steps steps;
+  if (customSorting_ || byDepth) {
+    for (const Entry& entry : customSorting_ ? customSortedChildren(parent) : transparentSortedChildren(parent)) {
+      if (byDepth) steps.push_back({Step::Kind::EnterOwner, entry.node, nullptr, tree_[entry.node->get()].owner});
+      steps.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, depth + entry.groupDepth});
+      steps.push_back(
+          {tree_.drawsOwnComposite(entry.node->get()) ? Step::Kind::Visit : Step::Kind::VisitAlone, entry.node});
+    }
+    if (byDepth) steps.push_back({Step::Kind::SetOwner});
+  } else {
+    if (depth != before) steps.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, depth});
+    for (const Shared& child : parent.Children()) steps.push_back({Step::Kind::Visit, &child});
+  }
+  steps.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, before});
+  return steps;
+}
+
+// All descendants, parents first. The subtree of a layer that draws its own composite stays with that layer.
+std::vector<SceneWalk::Entry> SceneWalk::flatten(SceneNode& parent) const {
+  std::vector<Entry> entries, open;
+  const auto add = [&open](const SceneNode& node, int depth) {
+    for (const Shared& child : node.Children() | std::views::reverse)
+      if (child) open.push_back({&child, depth});
+  };
+  add(parent, 0);
+  while (!open.empty()) {
+    const Entry entry = open.back();
+    open.pop_back();
+    entries.push_back(entry);
+    const SceneNode& node = **entry.node;
+    if (!tree_.drawsOwnComposite(&node)) add(node, entry.groupDepth + (node.noCopyBackground ? 1 : 0));
+  }
+  return entries;
+}
+
+std::vector<SceneWalk::Entry> SceneWalk::customSortedChildren(SceneNode& parent) const {
+  using Key = std::pair<std::int32_t, std::size_t>;  // the author's order, then the layer's place
+  const LayerOrder& order = *scene_.runtime->order;
+  const std::size_t layers = order.LayerCount();
+  std::vector<std::pair<Key, Entry>> keyed;
+  for (const Entry& entry : flatten(parent)) {
+    const std::string& name = (*entry.node)->name;
+    const int index = order.LayerIndex(name);
+    const std::size_t place = index < 0 ? layers + keyed.size() : static_cast<std::size_t>(index);
+    keyed.push_back({{order.NodeSortOrder(name).value_or(0), place}, entry});
+  }
+  return StableSorted(std::move(keyed));
+}
+
+std::vector<SceneWalk::Entry> SceneWalk::transparentSortedChildren(SceneNode& parent) const {
+  // Opaque layers by their place; translucent ones after them, the farthest first, and in the last build's order where
+  // they are equally far.
+  using Key = std::tuple<bool, float, std::size_t>;
+  std::unordered_map<const SceneNode*, std::size_t> lastOrder;
+  for (std::size_t i = 0; i < scene_.transparentOrder.size(); ++i)
+    if (const Shared node = scene_.transparentOrder[i].lock()) lastOrder[node.get()] = i;
+
+  const Vector3d forward = scene_.mainCamera ? scene_.mainCamera->GetDirection() : Vector3d{0, 0, -1};
+  const Vector3f direction{static_cast<float>(forward.x()), static_cast<float>(forward.y()),
+                           static_cast<float>(forward.z())};
+  const LayerOrder* order = scene_.runtime ? scene_.runtime->order.get() : nullptr;
+  const auto sortingPoint = [&](const SceneNode& layer) {
+    if (order) return order->NodeSortingOrigin(layer);
+    const auto stored = scene_.sortingOrigins.find(&layer);
+    return stored != scene_.sortingOrigins.end() ? stored->second : layer.Translate();
+  };
+
+  std::vector<std::pair<Key, Entry>> keyed;
+  for (const Entry& entry : flatten(parent)) {
+    const SceneNode& layer = *tree_[entry.node->get()].owner;
+    const int index = order ? order->LayerIndex(layer.name) : -1;
+    const std::size_t place = index < 0 ? keyed.size() : static_cast<std::size_t>(index);
+    if (layer.drawFlags.sortClass == 0) {
+      keyed.push_back({{false, 0.0f, place}, entry});
+      continue;
+    }
+    const auto last = lastOrder.find(&layer);
+    const float depth = layer.drawFlags.sortClass == 2 ? -std::numeric_limits<float>::infinity()
+                                                       : DepthAlong(direction, sortingPoint(layer));
+    const std::size_t lastPlace = last != lastOrder.end() ? last->second : place + scene_.transparentOrder.size();
+    keyed.push_back({{true, std::isnan(depth) ? 0.0f : -depth, lastPlace}, entry});
+  }
+  return StableSorted(std::move(keyed));
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,108 @@
+#include "Scene/RenderCommon/TargetContents.h"
+
+#include <algorithm>
+
+#include "Scene/RenderCommon/GraphRecorder.h"
+#include "Scene/RenderGraph/ClearPass.h"
+#include "Scene/RenderGraph/CopyPass.h"
+#include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+namespace {
+
+struct TargetHistory {
+  bool written = false;
+  bool clearPending = false;   // cleared to transparent; the next draw may do that clear itself
+  bool singleSampled = false;  // the contents exist with one sample only
+};
+
+const rg::CopyPass* FindCopyInto(const rg::RenderGraph& graph, const std::string& destination) {
+  for (const std::size_t id : graph.topologicalOrder()) {
+    if (graph.getPassNode(id)->type != rg::PassNode::Type::Copy) continue;
+    const auto* copy = static_cast<const rg::CopyPass*>(graph.getPass(id));
+    if (copy->desc.destination == destination) return copy;
+  }
+  return nullptr;
+}
+
+void DecideDraw(const Scene& scene, rg::DrawPass::Desc& draw, TargetHistory& history, bool hiddenMeshBeforeOutput) {
+  const bool output = draw.target == kOutputTarget || draw.target == kReflectionTarget;
+  const SceneRenderTarget* target = scene.FindRenderTarget(draw.target);
+  const bool clearEveryDraw = target && target->clearEveryDraw;
+  std::uint32_t samples = draw.singleSample || !target ? 1 : rg::NormalizeSampleCount(target->sampleCount);
+
+  draw.clearsTarget = draw.loadsTarget = false;
+  if (!history.written || (clearEveryDraw && !output)) {
+    if (output) {
+      draw.clearsTarget = scene.clearEnabled;
+      draw.loadsTarget = !scene.clearEnabled && (hiddenMeshBeforeOutput || draw.reflection);
+    } else {
+      draw.clearsTarget = clearEveryDraw || (target && target->clearOnFirstUse);
+    }
+  } else {
+    draw.loadsTarget = output || !history.clearPending;
+    draw.clearsTarget = !draw.loadsTarget;
+    if (history.singleSampled) samples = 1;
+  }
+  draw.sampleCount = samples;
+  history = {true, false, samples == 1};
+}
+
+}  // namespace
+
+void KeepCarriedOverTargets(Scene& scene, const GraphRecorder& recorder,
+                            const std::unordered_set<std::string>& directKeys) {
+  const rg::RenderGraph& graph = *recorder.graph;
+  const std::string output = recorder.resolve(kOutputTarget);
+  for (const std::string& key : graph.getCarriedOverKeys(graph.topologicalOrder())) {
+    const std::string name = recorder.resolve(key);
+    if (name == output) continue;
+    if (SceneRenderTarget* target = scene.FindRenderTarget(key)) {
+      target->persistent = true;
+      if (!directKeys.contains(name)) target->clearOnFirstUse = false;
+    } else if (key.starts_with(kLinkPrefix)) {
+      const rg::CopyPass* copy = FindCopyInto(graph, key);
+      const SceneRenderTarget* source = copy ? scene.FindRenderTarget(copy->desc.source) : nullptr;
+      if (!source) continue;
+      SceneRenderTarget link = *source;
+      link.clearOnFirstUse = false;
+      link.persistent = true;
+      scene.renderTargets.insert_or_assign(key, std::move(link));
+    }
+  }
+}
+
+void DecideLoadActions(const Scene& scene, const GraphRecorder& recorder, bool hiddenMeshBeforeOutput) {
+  const rg::RenderGraph& graph = *recorder.graph;
+  std::unordered_map<std::string, TargetHistory> histories;
+  for (const std::size_t id : graph.topologicalOrder()) {
+    rg::Pass* const pass = graph.getPass(id);
+    switch (graph.getPassNode(id)->type) {
+      case rg::PassNode::Type::Clear: {
+        const auto& clear = static_cast<rg::ClearPass*>(pass)->desc;
+        const SceneRenderTarget* target = scene.FindRenderTarget(clear.target);
+        const bool multisampled = clear.target == kOutputTarget && target && target->sampleCount >= 2;
+        histories[clear.target] = {true, clear.transparent, !multisampled};
+        break;
+      }
+      case rg::PassNode::Type::Copy:
+        histories[static_cast<rg::CopyPass*>(pass)->desc.destination] = {true, false, true};
+        break;
+      case rg::PassNode::Type::Draw: {
+        auto& draw = static_cast<rg::DrawPass*>(pass)->desc;
+        TargetHistory& history = histories[draw.target];
+        if (draw.depthOnly) {
+          history.written = true;
+        } else {
+          DecideDraw(scene, draw, history, hiddenMeshBeforeOutput);
+        }
+        break;
+      }
+      case rg::PassNode::Type::Virtual:
+        break;
+    }
+  }
+}
+
+}  // namespace zadaradud
