@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,5 +23,8 @@ struct LayerObjectIndex {
   std::unordered_map<std::int32_t, std::size_t> idCounts;
   StringMap<std::vector<std::int32_t>> idsByName;
 };
+
+// Objects without a whole, non-zero id are left out.
+LayerObjectIndex BuildLayerObjectIndex(const nlohmann::json& objects);
 
 }  // namespace zadaradud
