@@ -112,6 +112,7 @@ TEST(BuiltinCalls, BecomeGlslThatIsAccepted) {
       {"vec4", "texSample2D(g_Cube, v4)", "texture(g_Cube, v4.xyz)"},
       {"vec4", "texSample3D(g_Volume, v3)", "texture(g_Volume, v3)"},
       {"vec4", "texSample2DLod(g_Texture0, v2, 0)", "textureLod(g_Texture0, v2, 0.0)"},
+      {"vec4", "texLoad2D(g_Texture0, v4, v2)", "texelFetch(g_Texture0, ivec2((v4.xy) * (v2)), 0)"},
       {"vec4", "texSample2DBackBuffer(g_Texture0, v2, v4)", "texture(g_Texture0, v2)"},
       {"float", "texSample2DCompare(g_Shadow, v4, 1)", "textureLod(g_Shadow, vec3(v4.xy, 1.0), 0.0)"},
       {"vec4", "texSample2D(MAKE_SAMPLER2D_ARGUMENT(g_Texture0), v2)", "texture(g_Texture0, v2)"},
@@ -124,11 +125,24 @@ TEST(BuiltinCalls, BecomeGlslThatIsAccepted) {
 TEST(BuiltinCalls, GlslsOwnAreConvertedWhereTheyAreAccepted) {
   const Row rows[] = {
       {"vec4", "texture(g_Texture0, v4, 1)", "texture(g_Texture0, v4.xy, 1.0)"},
+      {"vec4", "tex2D(g_Texture0, v2, 1)", "texture(g_Texture0, v2, 1.0)"},
+      {"vec4", "texture2DLod(g_Texture0, v2, i)", "textureLod(g_Texture0, v2, float(i))"},
       {"float", "texture(g_Shadow, v4)", "texture(g_Shadow, v4.xyz)"},
       {"int3", "textureSize(g_Layers, 0)", "textureSize(g_Layers, 0)"},
       {"float", "fract(i)", "fract(float(i))"},
   };
   expect_all(rows, "", true);
+}
+
+TEST(BuiltinCalls, ABackBufferWithSamplesIsReadTexelByTexel) {
+  auto parsed = parse_stage(request::StageKind::Fragment, R"(
+uniform sampler2DBackBuffer g_Back;
+varying vec2 uv;
+void main() { gl_FragColor = texSample2DBackBuffer(g_Back, uv, CAST2(640)); })");
+  const auto converted = convert_parsed(request::StageKind::Fragment, *std::move(parsed), true, false);
+  EXPECT_THAT(converted->glsl, HasSubstr("texelFetch(g_Back, ivec2((uv) * (vec2(640))), 0)"));
+  const std::string legal = LegalText::of(request::StageKind::Fragment, converted->module);
+  EXPECT_THAT(language::compile(request::StageKind::Fragment, legal).errors, IsEmpty());
 }
 
 TEST(BuiltinCalls, WritesThroughModfAreSeen) {

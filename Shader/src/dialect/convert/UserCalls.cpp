@@ -52,6 +52,7 @@ Choice UserCalls::pick_user(std::string_view name, const std::vector<T>& args) c
       const std::vector<ParamInfo>& params = state.functions[function].params;
       if (params.size() != args.size()) continue;
       Overload& candidate = candidates.emplace_back(Overload{function, {}});
+      candidate.costs.reserve(args.size());
       for (std::size_t i = 0; i < args.size(); ++i) candidate.costs.push_back(cost_of(args[i], params[i]));
     }
   }
