@@ -9,6 +9,7 @@
 #include "Scene/MetalRender/VertexInputs.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Shader/FallbackProgram.h"
 #include "Utils/Log.h"
 
 namespace zadaradud::metal {
@@ -90,11 +91,20 @@ bool DrawPreparation::findProgram(Draw& draw) {
   const auto& program = draw.material->shader->metalProgram;
   if (!program || !program->error.empty() || program->stages.empty() || program->reflection.empty())
     return draw.fail("a shader could not be translated to Metal");
-  for (const SceneMetalStage& stage : program->stages) {
-    if (!MetalProgramCache::shared().libraryFor(*gpu_.device, stage, draw.error)) return false;
-  }
   draw.pass.program = program;
-  return ParseMetalShaderReflection(program->reflection, draw.pass.reflection, &draw.error);
+  if (!compiles(program->stages, draw.error)) {
+    draw.pass.program = shader::FallbackMetalProgram();
+    if (!draw.pass.program) return false;
+    ZLOG_ERROR("%s; %s is drawn with the fallback shader", draw.error.c_str(), draw.material->name.c_str());
+    draw.error.clear();
+  }
+  return ParseMetalShaderReflection(draw.pass.program->reflection, draw.pass.reflection, &draw.error);
+}
+
+bool DrawPreparation::compiles(const std::vector<SceneMetalStage>& stages, std::string& error) const {
+  return std::ranges::all_of(stages, [&](const SceneMetalStage& stage) {
+    return MetalProgramCache::shared().libraryFor(*gpu_.device, stage, error) != nullptr;
+  });
 }
 
 bool DrawPreparation::placeResources(Draw& draw) {

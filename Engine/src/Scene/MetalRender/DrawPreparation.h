@@ -5,9 +5,14 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "Scene/MetalRender/SceneTargets.h"
 #include "Scene/MetalRender/SceneTextures.h"
+
+namespace zadaradud {
+struct SceneMetalStage;
+}
 
 namespace zadaradud::metal {
 
@@ -48,6 +53,7 @@ class DrawPreparation {
   bool makePipelines(Draw& draw);
   bool makeDepthState(Draw& draw);
 
+  bool compiles(const std::vector<SceneMetalStage>& stages, std::string& error) const;
   bool findTexture(Draw& draw, std::size_t slot);
   gpu::Ref<gpu::RenderPipeline> pipelineFor(Draw& draw, const MetalPipelineKey& key);
   gpu::Ref<gpu::DepthState> depthStateFor(gpu::Compare compare, bool write);

@@ -1,5 +1,7 @@
 #include "Scene/MetalRender/MetalProgramCache.h"
 
+#include "Shader/CompileTranslatorShader.h"
+
 namespace zadaradud::metal {
 namespace {
 
@@ -70,7 +72,7 @@ std::uint64_t VertexLayoutId(const gpu::VertexDesc& vertices) {
 }
 
 MetalProgramCache& MetalProgramCache::shared() {
-  static MetalProgramCache cache(std::make_unique<PipelineArchives>(""));
+  static MetalProgramCache cache(std::make_unique<PipelineArchives>(shader::TranslatorShaderCacheIdentity()));
   return cache;
 }
 

@@ -89,7 +89,9 @@ class Planner {
     if (slot >= plan_.slots.size())
       return "a shader samples texture slot " + std::to_string(slot) + ", which the material does not have";
     MetalRenderTextureSlotBinding& bound = plan_.slots[slot];
-    (isSampler ? bound.sampler : bound.texture).*stage = index;
+    StageIndices& indices =  // by name: g++ 12 writes to a copy when ".*" follows the condition itself
+        isSampler ? bound.sampler : bound.texture;
+    indices.*stage = index;
     return {};
   }
 
