@@ -58,7 +58,7 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
 
   std::string error;
   if (!encodeClears(scene, *commands, error)) return abandonFrame(error);
-  textures.refreshRuntimeImages(scene, slots.current());
+  textures.refreshRuntimeImages(scene);
   if (!videos.beginFrame(scene, *commands, error)) return abandonFrame(error);
   if (!writeUniforms(scene, error)) return abandonFrame(error);
   shortcuts.plan(graph, *graph.uniforms[slots.current()]);
@@ -146,8 +146,9 @@ bool MetalRender::Impl::present(const Scene& scene, gpu::CommandBuffer& commands
   const auto drawable = surface.layer->nextDrawable();
   if (drawable) {
     std::string ignored;
-    if (!presentation.encodeComposition(commands, drawable->texture(), targets.output(), scene, surface,
-                                        sizing.window(), ignored))
+    const gpu::TextureDesc& shown = drawable->texture()->desc();
+    const Composition plan = PlanComposition(surface, scene, sizing.window(), shown.width, shown.height);
+    if (!presentation.encodeComposition(commands, drawable->texture(), targets.output(), plan, ignored))
       return abandonFrame("the frame could not be composed onto the surface");
     commands.present(drawable, PresentPacingSwitch() ? presentHold : 0);
   }

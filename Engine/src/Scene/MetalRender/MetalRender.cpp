@@ -120,6 +120,7 @@ void MetalRender::destroy() {
   }
   impl_->releaseGraph();
   impl_->targets.releaseHeld();
+  impl_->textures.releaseHeld();
   impl_->releaseSurface();
   impl_->presentation.releaseAll();
   impl_->gpu = {};

@@ -8,7 +8,6 @@
 #include "PresentDecode.frag.h"
 #include "PresentEncode.frag.h"
 #include "Scene/MetalRender/GpuLabels.h"
-#include "Scene/Scene.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -48,11 +47,11 @@ std::string SizeText(const gpu::TextureDesc& desc) {
   return std::to_string(desc.width) + "x" + std::to_string(desc.height);
 }
 
-// The part of a side that lies on the target, as [0, 1] of the picture.
-struct VisibleSpan {
+// What of a side of the picture lies on the target, from 0 to 1.
+struct Share {
   double from = 0, to = 1;
 };
-VisibleSpan Visible(double origin, double extent, std::uint32_t limit) {
+Share VisibleShare(double origin, double extent, std::uint32_t limit) {
   const double from = std::clamp(-origin / extent, 0.0, 1.0);
   return {from, std::clamp((limit - origin) / extent, from, 1.0)};
 }
@@ -75,47 +74,6 @@ Vector3f DecodeSrgb(const Vector3f& encoded) {
     linear[i] = c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f) / 1.055f, 2.4f);
   }
   return linear;
-}
-
-PicturePlacement PlacePicture(const SurfaceState& surface, const Scene& scene, const render::SceneRasterWindow& window,
-                              std::uint32_t targetWidth, std::uint32_t targetHeight) {
-  const ZadaradudScalingLayout layout = SceneScalingLayout(surface, scene, targetWidth, targetHeight);
-  PixelRect output = layout.output;
-  double x = layout.picture.x, y = layout.picture.y;
-  double width = layout.picture.width, height = layout.picture.height;
-
-  if (scene.framed && window.cropped()) {
-    const double scaleX = width / window.fullWidth, scaleY = height / window.fullHeight;
-    x = surface.horizontalFlip ? x + width - (double(window.x) + window.width) * scaleX : x + window.x * scaleX;
-    y += window.y * scaleY;
-    width = window.width * scaleX;
-    height = window.height * scaleY;
-  } else if (scene.framed) {
-    // The scene was drawn for the whole surface; its cameras have put the picture where it belongs.
-    const auto clip = [](std::int64_t edge, std::uint32_t limit) {
-      return static_cast<std::int32_t>(std::clamp<std::int64_t>(edge, 0, limit));
-    };
-    const PixelRect& picture = layout.picture;
-    output.x = clip(picture.x, targetWidth);
-    output.y = clip(picture.y, targetHeight);
-    output.width = clip(std::int64_t(picture.x) + picture.width, targetWidth) - output.x;
-    output.height = clip(std::int64_t(picture.y) + picture.height, targetHeight) - output.y;
-    x = y = 0;
-    width = targetWidth;
-    height = targetHeight;
-  }
-
-  const auto limited = [](std::int32_t side, std::uint32_t limit) {
-    return std::min(limit, static_cast<std::uint32_t>(std::max(side, 0)));
-  };
-  return {.x = x,
-          .y = y,
-          .width = std::max(width, 1.0),
-          .height = std::max(height, 1.0),
-          .scissorX = limited(output.x, targetWidth),
-          .scissorY = limited(output.y, targetHeight),
-          .scissorWidth = limited(output.width, targetWidth),
-          .scissorHeight = limited(output.height, targetHeight)};
 }
 
 bool Presentation::build(gpu::Format drawable, std::string& error) {
@@ -197,17 +155,14 @@ const Vector3f& Presentation::linearBorder(const Vector3f& encoded) {
 }
 
 bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& target,
-                                     const gpu::Ref<gpu::Texture>& picture, const Scene& scene,
-                                     const SurfaceState& surface, const render::SceneRasterWindow& window,
+                                     const gpu::Ref<gpu::Texture>& picture, const Composition& plan,
                                      std::string& error) {
   if (!target || !picture || !corners_) return false;
   const gpu::TextureDesc& desc = target->desc();
-  const PresentTransfer transfer = ChoosePresentTransfer(scene.hdrOutput, desc.format);
+  const PresentTransfer transfer = ChoosePresentTransfer(plan.linear, desc.format);
   if (!ensurePipeline(desc.format, transfer, error)) return false;
 
-  Vector3f border;
-  if (surface.scalingMode != ZadaradudScalingMode::FitOverBackdrop)
-    border = IsLinearFormat(desc.format) ? linearBorder(scene.borderColor) : scene.borderColor;
+  const Vector3f border = IsLinearFormat(desc.format) ? linearBorder(plan.border) : plan.border;
   const auto encoder = commands.render({.color = {.texture = target,
                                                   .load = gpu::Load::Clear,
                                                   .store = gpu::Store::Store,
@@ -220,29 +175,28 @@ bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Re
   encoder->setPipeline(pipeline(desc.format, transfer));
   encoder->setTexture(gpu::Stage::Fragment, picture, 0);
   encoder->setSampler(gpu::Stage::Fragment, sampler_, 0);
-  drawPicture(*encoder, PlacePicture(surface, scene, window, desc.width, desc.height), desc, surface.horizontalFlip);
+  drawPicture(*encoder, plan, desc);
   encoder->end();
   return true;
 }
 
-void Presentation::drawPicture(gpu::RenderEncoder& encoder, const PicturePlacement& place,
-                               const gpu::TextureDesc& target, bool flipped) const {
-  encoder.setScissor(place.scissorX, place.scissorY, place.scissorWidth, place.scissorHeight);
+void Presentation::drawPicture(gpu::RenderEncoder& encoder, const Composition& plan,
+                               const gpu::TextureDesc& target) const {
+  encoder.setScissor(plan.scissorX, plan.scissorY, plan.scissorWidth, plan.scissorHeight);
   const double limit = gpu_.device->maxTextureSide();
-  const bool drawable = place.width <= limit && place.height <= limit && place.x >= -limit && place.y >= -limit;
-  if (drawable) {
-    encoder.setViewport(place.x, place.y, place.width, place.height);
-    encoder.setBuffer(gpu::Stage::Vertex, flipped ? flippedCorners_ : corners_, 0, 0);
+  if (plan.width <= limit && plan.height <= limit && plan.x >= -limit && plan.y >= -limit) {
+    encoder.setViewport(plan.x, plan.y, plan.width, plan.height);
+    encoder.setBuffer(gpu::Stage::Vertex, plan.flipped ? flippedCorners_ : corners_, 0, 0);
   } else {
-    // Larger than a GPU can draw: what shows of it is a picture of its own.
-    const VisibleSpan across = Visible(place.x, place.width, target.width);
-    const VisibleSpan down = Visible(place.y, place.height, target.height);
-    encoder.setViewport(place.x + across.from * place.width, place.y + down.from * place.height,
-                        (across.to - across.from) * place.width, (down.to - down.from) * place.height);
-    Corners corners = flipped ? kFlippedCorners : kCorners;
+    // Larger than a GPU can draw: what shows of it is drawn as a picture of its own.
+    const Share across = VisibleShare(plan.x, plan.width, target.width);
+    const Share down = VisibleShare(plan.y, plan.height, target.height);
+    encoder.setViewport(plan.x + across.from * plan.width, plan.y + down.from * plan.height,
+                        (across.to - across.from) * plan.width, (down.to - down.from) * plan.height);
+    Corners corners = kCorners;
     for (std::size_t i = 0; i < corners.size(); i += 4) {
-      const VisibleSpan u = flipped ? VisibleSpan{1 - across.to, 1 - across.from} : across;
-      corners[i + 2] = static_cast<float>(corners[i + 2] == 0 ? u.from : u.to);
+      const double u = corners[i + 2] == 0 ? across.from : across.to;
+      corners[i + 2] = static_cast<float>(plan.flipped ? 1 - u : u);
       corners[i + 3] = static_cast<float>(corners[i + 3] == 0 ? down.from : down.to);
     }
     encoder.setBytes(gpu::Stage::Vertex, std::as_bytes(std::span(corners)), 0);

@@ -7,14 +7,8 @@
 #include <string_view>
 #include <utility>
 
+#include "Scene/MetalRender/Composition.h"
 #include "Scene/MetalRender/GpuContext.h"
-#include "Scene/MetalRender/SurfaceState.h"
-#include "Scene/MetalRender/TargetSizing.h"
-#include "Utils/Linalg.h"
-
-namespace zadaradud {
-class Scene;
-}
 
 namespace zadaradud::metal {
 
@@ -24,14 +18,6 @@ enum class PresentTransfer : std::uint8_t { Copy, EncodeSrgb, DecodeSrgb };
 bool IsLinearFormat(gpu::Format format);
 PresentTransfer ChoosePresentTransfer(bool pictureIsLinear, gpu::Format target);
 Vector3f DecodeSrgb(const Vector3f& encoded);
-
-// Where the scene's picture lies on a target, and what part of the target it may touch. In pixels.
-struct PicturePlacement {
-  double x = 0, y = 0, width = 0, height = 0;
-  std::uint32_t scissorX = 0, scissorY = 0, scissorWidth = 0, scissorHeight = 0;
-};
-PicturePlacement PlacePicture(const SurfaceState& surface, const Scene& scene, const render::SceneRasterWindow& window,
-                              std::uint32_t targetWidth, std::uint32_t targetHeight);
 
 // Puts one picture into another: the finished scene onto a drawable, and copies between targets that differ in size
 // or format. On the render thread.
@@ -51,16 +37,14 @@ class Presentation {
   bool encodeScaledCopy(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& source,
                         const gpu::Ref<gpu::Texture>& destination, std::string_view label) const;
 
-  // Shows the scene's picture on the target, over the scene's border colour.
+  // Shows the scene's picture on the target.
   bool encodeComposition(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& target,
-                         const gpu::Ref<gpu::Texture>& picture, const Scene& scene, const SurfaceState& surface,
-                         const render::SceneRasterWindow& window, std::string& error);
+                         const gpu::Ref<gpu::Texture>& picture, const Composition& plan, std::string& error);
 
  private:
   gpu::Ref<gpu::RenderPipeline> pipeline(gpu::Format format, PresentTransfer transfer) const;
   const Vector3f& linearBorder(const Vector3f& encoded);
-  void drawPicture(gpu::RenderEncoder& encoder, const PicturePlacement& place, const gpu::TextureDesc& target,
-                   bool flipped) const;
+  void drawPicture(gpu::RenderEncoder& encoder, const Composition& plan, const gpu::TextureDesc& target) const;
 
   const GpuContext& gpu_;
   gpu::Ref<gpu::Library> library_;
