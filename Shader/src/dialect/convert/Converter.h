@@ -1,8 +1,8 @@
 // One conversion of a stage, from the dialect's syntax tree to one that prints as GLSL 450. Convert.h makes one, calls
 // walk.module() once, and drops it. It runs on the thread of its caller.
 //
-// The members below are one concern each. They call each other in a circle (an expression holds a call, a call may make
-// a copy of a function, a function holds statements), so each holds a reference to this object, and all of them work on
+// The members below are one concern each. They call each other in a circle (a function holds expressions, an expression
+// holds calls, a call may need a copy of a function), so each holds a reference to this object, and all of them work on
 // the one `state`. Its rules:
 //
 // - Unconverted trees hold source names, converted ones printed names. State::scopes is searched with source names;
