@@ -6,7 +6,6 @@
 
 #include "Runtime/DynamicValue.h"
 #include "Runtime/LiveProperties.h"
-#include "Runtime/NodeBindings.h"
 #include "Runtime/NodeVec3Animation.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/SettingClocks.h"
@@ -32,10 +31,6 @@ class NodeTransformSettingsTest : public ::testing::Test {
     RegisterNodeTransformSettings(*context, node.get(), "leaf", layer["origin"], layer["scale"], layer["angles"],
                                   readTimelines);
   }
-  void Frame(double dt) {
-    context->clocks->AdvanceClocks(dt);
-    context->nodeBindings->ApplyNodeTransformBindings();
-  }
 
   testing::StandInScriptEngine* engine;
   std::unique_ptr<SceneRuntimeContext> context;
@@ -57,20 +52,20 @@ TEST_F(NodeTransformSettingsTest, MovesANodeByKeyframesWithOneClockAndByAUserPro
   })");
   Register(layer);
 
-  Frame(0.4);
+  context->Tick(0.4);
   EXPECT_EQ(node->Translate(), (Vector3f{10, 44, 30}));
   EXPECT_EQ(node->Scale(), (Vector3f{1, 2, 3}));  // before its first keyframe it is what the setting says
   EXPECT_EQ(node->Rotation(), (Vector3f{0, 0, 0.5f}));
-  Frame(1.1);
+  context->Tick(1.1);
   EXPECT_EQ(node->Translate(), (Vector3f{10, 80, 30}));  // waits for the longer of the two
   EXPECT_EQ(node->Scale(), (Vector3f{7, 2, 3}));
-  Frame(2);
+  context->Tick(2);
   EXPECT_EQ(node->Translate(), (Vector3f{10, 50, 30}));
   EXPECT_EQ(node->Scale(), (Vector3f{1, 2, 3}));
 
   context->clocks->FindScalarAnimation("leaf", "sway")->SetFrame(20);
-  context->properties->FindPropertyValue("tilt")->update(std::string("0 1 0"));
-  context->nodeBindings->ApplyNodeTransformBindings();
+  context->properties->ApplyProjectProperties({{"tilt", RuntimeScalarValue::String("0 1 0")}});
+  context->Tick(0);
   EXPECT_EQ(node->Translate(), (Vector3f{10, 60, 30}));
   EXPECT_EQ(node->Scale(), (Vector3f{2, 2, 3}));
   EXPECT_EQ(node->Rotation(), (Vector3f{0, 1, 0}));
@@ -103,7 +98,7 @@ TEST_F(NodeTransformSettingsTest, SharesTheClockAtTheEndOfTheChainOfParents) {
     for (const char* name : {"o", "s", "a"})
       if (context->clocks->FindScalarAnimation("leaf", name)) found += name;
     EXPECT_EQ(found, c.owners);
-    Frame(4);
+    context->Tick(4);
     EXPECT_EQ(node->Translate()[2], 4);
     EXPECT_EQ(node->Scale()[2], 4);
     EXPECT_EQ(node->Rotation()[2], 4);
@@ -114,7 +109,7 @@ TEST_F(NodeTransformSettingsTest, LeavesAloneWhatNothingChanges) {
   const json keyframes = {{"value", "1 1 1"},
                           {"animation", {{"c0", {{{"frame", 0}, {"value", 5}}}}, {"options", {{"fps", 1}}}}}};
   Register({{"origin", keyframes}, {"scale", "2 2 2"}, {"angles", {{"value", "1 1 1"}}}}, false);
-  Frame(1);
+  context->Tick(1);
   EXPECT_EQ(node->Translate(), (Vector3f{9, 9, 9}));
   EXPECT_EQ(node->Scale(), (Vector3f{1, 1, 1}));
   EXPECT_EQ(node->Rotation(), (Vector3f{0, 0, 0}));
@@ -136,9 +131,12 @@ TEST_F(NodeTransformSettingsTest, GivesAScriptTheKeyframesBesideIt) {
   const ScalarAnimationPlayback* clock = context->clocks->FindSettingAnimation(request.settingAnimationReference);
   ASSERT_TRUE(clock);
   EXPECT_EQ(clock->animation.length, 40);
-  Frame(1);
-  EXPECT_EQ(clock->frame, 10);
-  EXPECT_EQ(node->Rotation(), (Vector3f{0, 0, 1}));
+  engine->created.front().program->update = [clock](const DynamicValue& current) {
+    return std::make_unique<DynamicValue>(current.getVec3() + Vector3f{clock->Value(), 0, 0});
+  };
+  context->Tick(2);
+  EXPECT_EQ(clock->frame, 20);
+  EXPECT_EQ(node->Rotation(), (Vector3f{4.5f, 0, 1}));
 }
 
 }  // namespace
