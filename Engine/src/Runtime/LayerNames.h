@@ -4,6 +4,9 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -19,7 +22,7 @@ class LayerNames {
   void RegisterLayerAuthoredName(std::string layer, std::string authoredName);
   std::string LayerAuthoredName(std::string_view layer) const;
   bool RenameLayer(std::string_view layer, std::string newName);
-  void RefreshNameAlias(const std::string& authoredName);
+  void RefreshNameAlias(const std::string& authoredName);           // it means the first layer that bears the name
   std::string ResolveScriptLayerName(std::string_view name) const;  // what a script means by the name
 
   void RegisterLayerId(int id, std::string layer);
@@ -27,12 +30,17 @@ class LayerNames {
 
   // How a layer stood in the scene's document.
   void RequestInitialLayerConfig();
-  bool InitialLayerConfigRequested() const;
+  bool InitialLayerConfigRequested() const { return initialLayerConfigRequested_; }
   void SetInitialLayerConfigProvider(InitialConfigProvider provider);
   std::string InitialLayerConfigJson(std::string_view name) const;
 
  private:
   SceneRuntimeContext& context_;
+  StringMap<std::string> layerAuthoredNames_;
+  StringSet hiddenLayerNames_;  // renamed layers, which scripts no longer find by their key
+  std::unordered_map<int, std::string> layerIdNames_;
+  bool initialLayerConfigRequested_ = false;
+  InitialConfigProvider initialLayerConfigProvider_;
 };
 
 }  // namespace zadaradud

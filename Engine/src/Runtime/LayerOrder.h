@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "Utils/Linalg.h"
@@ -28,6 +29,7 @@ class LayerOrder {
   int LayerIndex(std::string_view name) const;       // -1 for none
   bool SortLayer(std::string_view name, int index);
   std::optional<std::size_t> NodeRank(std::string_view layer) const;  // the position with all of them
+  const std::vector<std::string>& AllLayers() const { return layerOrder_; }
 
   // Among the nodes of the same parent.
   std::int32_t NodeSiblingIndex(std::string_view name) const;
@@ -42,12 +44,22 @@ class LayerOrder {
   Vector3f NodeSortingOrigin(const SceneNode& node) const;  // the point that tells how deep a layer lies
 
  private:
+  struct Ranks {
+    struct Rank {
+      std::size_t all;
+      int visible;  // -1 for a template
+    };
+    std::unordered_map<std::string_view, Rank> layers;
+    std::vector<std::size_t> visible;  // positions in layerOrder_
+  };
+  const Ranks& GetRanks() const;
   void OrderChanged();  // after every change of layerOrder_
+  bool SortBesideSiblings(std::string_view layer, const SceneNode& node);
 
   SceneRuntimeContext& context_;
   std::vector<std::string> layerOrder_;
-  mutable StringMap<std::size_t> ranks_;  // made when they are next asked for
-  mutable bool ranksValid_ = false;
+  mutable std::optional<Ranks> ranks_;  // made when they are next asked for; its names are those of layerOrder_
+  StringMap<std::int32_t> nodeSortOrders_;
 };
 
 }  // namespace zadaradud

@@ -30,8 +30,14 @@ void NodeRegistry::RegisterLayerAlias(std::string alias, std::string layer) {
   layerAliases_.try_emplace(std::move(alias), std::move(layer));
 }
 
+void NodeRegistry::RemoveLayerAlias(std::string_view alias) {
+  if (const auto found = layerAliases_.find(alias); found != layerAliases_.end()) layerAliases_.erase(found);
+}
+
+const std::string* NodeRegistry::FindLayerAlias(std::string_view alias) const { return Find(layerAliases_, alias); }
+
 std::string NodeRegistry::ResolveLayerName(std::string_view name) const {
-  const std::string* layer = HasNodeNamed(name) ? nullptr : Find(layerAliases_, name);
+  const std::string* layer = HasNodeNamed(name) ? nullptr : FindLayerAlias(name);
   return layer ? *layer : std::string(name);
 }
 

@@ -21,7 +21,9 @@ class NodeRegistry {
   SceneNode* FindNode(std::string_view name) const;
 
   void RegisterLayerAlias(std::string alias, std::string layer);  // the first one stays
-  std::string ResolveLayerName(std::string_view name) const;      // the name itself when it is no alias
+  void RemoveLayerAlias(std::string_view alias);
+  const std::string* FindLayerAlias(std::string_view alias) const;  // null for none
+  std::string ResolveLayerName(std::string_view name) const;        // the name itself when it is no alias
 
   // Null for a name that nothing was registered under.
   LayerRecord* FindLayer(std::string_view name);
