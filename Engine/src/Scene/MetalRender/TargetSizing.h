@@ -3,26 +3,12 @@
 #include <cstdint>
 
 #include "Scene/MetalRender/GpuContext.h"
+#include "Scene/MetalRender/SceneRaster.h"
 #include "Scene/MetalRender/SurfaceState.h"
 
-namespace zadaradud {
-class Scene;
-}
 namespace zadaradud::rg {
 class RenderGraph;
 }
-
-namespace zadaradud::render {
-
-// The part of the scene's picture that is drawn when not all of it can be seen.
-struct SceneRasterWindow {
-  std::uint32_t fullWidth = 0, fullHeight = 0;
-  std::uint32_t x = 0, y = 0, width = 0, height = 0;  // all 0: the whole picture
-
-  bool cropped() const { return width != 0 && height != 0 && (width < fullWidth || height < fullHeight); }
-};
-
-}  // namespace zadaradud::render
 
 namespace zadaradud::metal {
 
@@ -40,8 +26,8 @@ class TargetSizing {
   void alignWindow(const Scene& scene, const rg::RenderGraph& graph);
   void resolve(Scene& scene);
 
-  // After the surface or the placement of the picture changed. May leave resizePending() set. True when what was drawn
-  // for the old window is of no use any more.
+  // After the surface or the placement of the picture changed. May leave resizePending() set. True when the scene lies
+  // elsewhere in its picture now: nothing that was drawn before is of use.
   bool refreshFraming(Scene& scene, bool compiled);
   // Before every frame: follows the switch that the host program may have turned.
   bool followFramingSwitch(Scene& scene, bool compiled);
@@ -50,18 +36,31 @@ class TargetSizing {
   bool resizePending() const { return resizePending_; }
   void setResizePending() { resizePending_ = true; }
   const render::SceneRasterWindow& window() const { return window_; }
-  std::uint32_t renderWidth() const { return renderWidth_; }
-  std::uint32_t renderHeight() const { return renderHeight_; }
+  std::uint32_t renderWidth() const { return render_.width; }
+  std::uint32_t renderHeight() const { return render_.height; }
 
  private:
+  struct Placement {
+    render::RasterAxisPlacement x, y;
+  };
+
+  Extent2D surfaceSize() const { return {surface_.width, surface_.height}; }
+  render::SceneRasterSurface rasterSurface() const;
+  Placement placement(const Scene& scene, double factor) const;
+  bool windowApplies(const Scene& scene) const;
+  bool moved() const { return surface_.framingX != 0.5 || surface_.framingY != 0.5; }
+  render::SceneRasterWindow planWindow(const Scene& scene) const;
+  void followPlacement(const Scene& scene);
+  bool frameScene(Scene& scene) const;
+
   const GpuContext& gpu_;
   const SurfaceState& surface_;
   render::SceneRasterWindow window_;
   std::uint32_t alignment_ = 0;  // window edges lie at its multiples; 0: no window is possible
-  std::uint32_t renderWidth_ = 1, renderHeight_ = 1;
+  Extent2D render_{1, 1};        // of the scene's output
   bool resizePending_ = false;
   bool widened_ = false;  // the picture was moved once, so windows get a margin
-  bool windowApplies_ = false;
+  bool windowApplied_ = false;
   bool framingEnabled_ = false;
 };
 
