@@ -1,7 +1,9 @@
 // The sound that the machine plays, as bands that shaders, particles and scripts follow.
 #pragma once
 
+#include <atomic>
 #include <functional>
+#include <mutex>
 
 namespace zadaradud {
 
@@ -27,6 +29,10 @@ class AudioResponse {
 
  private:
   SceneRuntimeContext& context_;
+  std::atomic<bool> required_ = false;  // stays true
+  std::atomic<bool> enabled_ = false;
+  std::mutex listenerMutex_;
+  std::function<void()> listener_;
 };
 
 }  // namespace zadaradud

@@ -2,8 +2,12 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
+#include <limits>
 #include <memory>
 #include <optional>
+#include <string_view>
+#include <vector>
 
 #include "Runtime/ScalarAnimation.h"
 #include "Utils/Linalg.h"
@@ -29,19 +33,27 @@ class CameraBindings {
  public:
   using Value = std::unique_ptr<DynamicValue>;
 
-  explicit CameraBindings(SceneRuntimeContext& context) : context_(context) {}
+  explicit CameraBindings(SceneRuntimeContext& context);
+  ~CameraBindings();
 
   void RegisterSceneZoom(Value value);
   void RegisterSceneZoomAnimation(std::shared_ptr<ScalarAnimationPlayback> playback);
   void ApplySceneZoom(double zoom);
   void ApplySceneZoomAnimation();
 
-  // originDriven: a setting or a script moves the origin, so the shot keeps still until it does.
+  // A shot takes over the view while its node shows; the last one registered wins.
+  // originDriven: a setting or a script moves the origin, so the view keeps to the canvas until the first frame.
   void RegisterCameraShot(SceneNode* node, Value zoom, CameraShotTimeline timeline, bool originDriven);
   void ApplyCameraShots();
   void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
   void ApplyPerspectiveCameraShots(double dt);
+
+  // Global camera paths rest meanwhile, and give the view back with ForgetFraming.
+  bool ShotActive() const { return cameraShotActive_ || perspectiveShotActive_; }
+  void ForgetFraming() { framing_.reset(); }
+  bool IsCameraLayer(std::string_view name) const;
+  void ForgetShots(const SceneNode& layer);  // of a destroyed layer and all below it
 
   void RegisterCameraShake(Value enabled, Value amplitude, Value speed, Value roughness);
   void ApplyCameraShake();
@@ -51,7 +63,52 @@ class CameraBindings {
   bool AnimationRuns() const;  // of the zoom, a flight or the shake
 
  private:
+  struct CameraShotBinding {
+    SceneNode* node;  // null once it is destroyed
+    DynamicValue* zoomValue;
+    CameraShotTimeline timeline;
+    bool skipOffsetOnce;
+  };
+  struct PerspectiveCameraShot {
+    std::shared_ptr<SceneNode> node;
+    double fov;
+    std::unique_ptr<CameraPathPlayback> playback;
+    std::uint64_t sequence;  // over all cameras
+  };
+  struct PerspectiveCameraGroup {
+    SceneCamera* camera;
+    std::shared_ptr<SceneNode> baseNode;  // where the camera was, and how, before its first shot
+    double baseFov;
+    std::vector<PerspectiveCameraShot> shots;
+
+    const PerspectiveCameraShot* VisibleShot() const;  // the last one
+  };
+  struct Framing {
+    double zoom = 1;
+    Vector2f offset;
+
+    friend bool operator==(const Framing&, const Framing&) = default;
+  };
+  struct Shake {
+    bool enabled = false;
+    float amplitude = 0;
+    float speed = 0;
+    float roughness = 1;
+  };
+
+  void FrameShots();
+
   SceneRuntimeContext& context_;
+  std::shared_ptr<ScalarAnimationPlayback> zoomAnimation_;
+  double lastZoomFrame_ = std::numeric_limits<double>::quiet_NaN();
+  std::vector<CameraShotBinding> cameraShots_;
+  bool cameraShotActive_ = false;
+  std::optional<Framing> framing_;  // in force; none when somebody else moved the camera
+  std::vector<PerspectiveCameraGroup> perspectiveCameraGroups_;
+  bool perspectiveShotActive_ = false;
+  SceneCamera* baseMainCamera_ = nullptr;
+  std::uint64_t perspectiveShotCounter_ = 0;
+  std::optional<Shake> shake_;
 };
 
 }  // namespace zadaradud

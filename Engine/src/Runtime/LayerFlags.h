@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "Utils/StringMap.h"
+
 namespace zadaradud {
 
 class SceneNode;
@@ -40,7 +42,19 @@ class LayerFlags {
   bool SetModelFlag(std::string_view name, std::string_view flag, bool value);
 
  private:
+  struct ImageLayerFlagBinding {
+    ImageLayerFlags flags;
+    SceneNode* node;  // of the scene; may be null
+    std::vector<std::shared_ptr<SceneMaterial>> materials;
+  };
+  struct ModelFlags {
+    bool rootMotion;
+    bool castShadow;
+  };
+
   SceneRuntimeContext& context_;
+  StringMap<ImageLayerFlagBinding> imageLayerFlags_;
+  StringMap<ModelFlags> modelFlags_;
 };
 
 }  // namespace zadaradud

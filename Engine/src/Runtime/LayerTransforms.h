@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Runtime/CursorEvents.h"
 #include "Utils/Linalg.h"
 #include "Utils/StringMap.h"
 
@@ -17,7 +18,6 @@ namespace zadaradud {
 
 class SceneRuntimeContext;
 enum class TextScreenAnchor : std::int32_t;
-struct NodeHitMask;
 struct SceneMaterial;
 
 class LayerTransforms {
@@ -44,6 +44,7 @@ class LayerTransforms {
   bool SetNodeSize(std::string_view name, const Vector2f& size);  // stretches the layer's mesh
   Vector2f NodeBoxCentre(std::string_view name) const;
   void RegisterNodeHitMask(std::string name, NodeHitMask mask);
+  const NodeHitMask* HitMask(std::string_view name) const;  // null for none
 
   Vector3f NodeColor(std::string_view name) const;
   bool SetNodeColor(std::string_view name, const Vector3f& colour);
@@ -66,6 +67,7 @@ class LayerTransforms {
 
   SceneRuntimeContext& context_;
   StringMap<NodeAlphaBinding> nodeAlphaBindings_;
+  StringMap<NodeHitMask> nodeHitMasks_;
 };
 
 }  // namespace zadaradud

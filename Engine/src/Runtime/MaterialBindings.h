@@ -3,12 +3,17 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdint>
+#include <limits>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <unordered_set>
 #include <vector>
 
 #include "Runtime/ScalarAnimation.h"
+#include "Shader/ShaderValue.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -39,6 +44,7 @@ class MaterialBindings {
   void BindMaterialAlpha(Material material, Value value);
   void BindMaterialColor(std::string layer, Materials materials, Value value, bool callNow);
   void BindMaterialBrightness(Materials materials, Value value);
+  DynamicValue* LayerColorValue(std::string_view layer) const;  // what BindMaterialColor bound last; null for none
 
   void AdvanceClocks(double dt);
   bool AlphaAnimationRuns() const;
@@ -46,12 +52,44 @@ class MaterialBindings {
   // Of layers that are gone.
   void ForgetMaterials(const std::unordered_set<const SceneMaterial*>& gone);
 
+  // A bound constant is written again whenever somebody else changed it.
   void ApplyMaterialConstantBindings();
   void ApplyMaterialAlphaBindings();
   void ApplyMaterialColorBindings();
 
  private:
+  static constexpr double kNoFrame = std::numeric_limits<double>::quiet_NaN();  // differs from every frame
+
+  struct MaterialConstantBinding {
+    std::weak_ptr<SceneMaterial> material;
+    std::string constant;
+    DynamicValue* value;  // of the context's values
+    bool scripted;
+    std::shared_ptr<const MaterialConstantAnimation> animation;  // null: the constant follows the value
+    std::uint64_t seenVersion = 0;
+    double animationFrame = kNoFrame;
+    ShaderValue cache;  // what the material should have; empty until it is first worked out
+  };
+  struct MaterialAlphaBinding {
+    std::weak_ptr<SceneMaterial> material;
+    std::shared_ptr<ScalarAnimationPlayback> playback;
+    double playbackFrame;
+    bool advances;  // the first of those that share the playback moves it
+  };
+  struct MaterialColorBinding {
+    std::vector<std::weak_ptr<SceneMaterial>> materials;
+    std::shared_ptr<const NodeVec3Animation> animation;
+    double animationFrame = kNoFrame;
+  };
+
+  static void SyncMaterialConstant(MaterialConstantBinding& binding);
+  static void ApplyMaterialColorAnimation(MaterialColorBinding& binding);
+
   SceneRuntimeContext& context_;
+  std::vector<MaterialConstantBinding> materialConstantBindings_;
+  std::vector<MaterialAlphaBinding> materialAlphaBindings_;
+  std::vector<MaterialColorBinding> materialColorBindings_;
+  StringMap<DynamicValue*> layerColorValues_;
 };
 
 }  // namespace zadaradud

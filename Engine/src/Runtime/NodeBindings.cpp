@@ -13,12 +13,6 @@
 
 namespace zadaradud {
 
-namespace {
-
-bool IsScripted(const DynamicValue& value) { return dynamic_cast<const ScriptedDynamicValue*>(&value) != nullptr; }
-
-}  // namespace
-
 void NodeBindings::RegisterNodeVisibility(std::string layer, SceneNode* node, Value value) {
   if (!node || layer.empty() || !value) return;
   context_.nodes->RegisterNode(layer, node);

@@ -8,10 +8,8 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <utility>
-#include <vector>
 
-#include "Utils/StringMap.h"
+#include "Runtime/LayerTable.h"
 
 namespace zadaradud {
 
@@ -44,23 +42,6 @@ class NodeBindings {
   DynamicValue* TransformValue(Component component, std::string_view layer) const;
 
  private:
-  // One binding per layer, in a row for the frames that walk over all of them.
-  template <class Binding>
-  struct Bindings {
-    std::vector<Binding> all;
-    StringMap<std::size_t> places;
-
-    Binding& Set(std::string layer, Binding binding) {
-      const auto [place, isNew] = places.try_emplace(std::move(layer), all.size());
-      if (isNew) return all.emplace_back(std::move(binding));
-      return all[place->second] = std::move(binding);
-    }
-    const Binding* At(std::string_view layer) const {
-      const std::size_t* place = Find(places, layer);
-      return place ? &all[*place] : nullptr;
-    }
-  };
-
   struct NodeVisibilityBinding {
     SceneNode* node;
     DynamicValue* value;  // of the context's values
@@ -79,8 +60,8 @@ class NodeBindings {
   static void ApplyVec3Binding(Component component, NodeVec3Binding& binding);
 
   SceneRuntimeContext& context_;
-  Bindings<NodeVisibilityBinding> visibility_;
-  std::array<Bindings<NodeVec3Binding>, 3> transforms_;  // by component
+  LayerTable<NodeVisibilityBinding> visibility_;
+  std::array<LayerTable<NodeVec3Binding>, 3> transforms_;  // by component
 };
 
 }  // namespace zadaradud

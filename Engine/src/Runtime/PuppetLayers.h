@@ -22,6 +22,7 @@ class PuppetLayers {
 
   void RegisterPuppetLayer(std::string layer, WPPuppetLayer puppet);
   WPPuppetLayer* FindPuppetLayer(std::string_view layer);  // null for none
+  void SetPuppetRootMotion(std::string_view layer, bool on);
 
   bool HasPuppets() const;
   void EvaluatePuppetPoses();

@@ -1,6 +1,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "Runtime/CameraBindings.h"
+#include "Runtime/LightLayers.h"
 #include "Runtime/MaterialBindings.h"
 #include "Runtime/RuntimeLayers.h"
 #include "Runtime/SceneChanges.h"
@@ -24,7 +26,10 @@ void Forget(const SceneNode& node, IShaderValueUpdater* updater, std::unordered_
 }  // namespace
 
 void RuntimeLayers::RetireLayer(std::shared_ptr<SceneNode> root) {
-  if (root) retiredLayers_.push_back(std::move(root));
+  if (!root) return;
+  context_.cameras->ForgetShots(*root);
+  context_.lights->ForgetLights(*root);
+  retiredLayers_.push_back(std::move(root));
 }
 
 void RuntimeLayers::RetireImage(std::string name) { retiredImages_.push_back(std::move(name)); }

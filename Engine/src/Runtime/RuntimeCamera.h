@@ -24,13 +24,14 @@ class RuntimeCamera {
   void RegisterStaticCameraTransforms(const StaticCameraTransforms& transforms);
   void StartStaticCamera();  // the first call counts
   bool SetStaticCameraTransforms(const StaticCameraTransforms& transforms, std::uint32_t parts);
-  const StaticCameraTransforms& staticCameraTransforms() const;
+  const StaticCameraTransforms& staticCameraTransforms() const { return staticCamera_; }
+  void NoteZoom(double zoom);  // that the scene's camera got otherwise
 
   void RegisterGlobalCameraPaths(SceneCamera* camera, std::shared_ptr<SceneNode> node,
                                  std::unique_ptr<GlobalCameraPlayback> playback);
   void ApplyGlobalCameraPaths(double dt);
   void RestoreGlobalCameraBase();
-  bool GlobalCameraPathsActive() const;
+  bool GlobalCameraPathsActive() const;  // also while a camera object has the view
 
   void SetCameraFadeEnabled(bool on);
   void RegisterCameraFadeNode(std::shared_ptr<SceneNode> node);
@@ -38,6 +39,9 @@ class RuntimeCamera {
 
  private:
   SceneRuntimeContext& context_;
+  StaticCameraTransforms staticCameraBase_{};  // of the scene's document
+  StaticCameraTransforms staticCamera_{};      // in force, once the first frame began
+  bool staticCameraStarted_ = false;
 };
 
 }  // namespace zadaradud

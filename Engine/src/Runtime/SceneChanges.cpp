@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "Runtime/IsInside.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 
@@ -13,11 +13,6 @@ namespace {
 
 bool HasVolumetrics(const Scene* scene) {
   return scene && scene->volumetricsQuality != 0 && scene->volumetricsRebuild != nullptr;
-}
-
-bool IsInside(const SceneNode* node, const SceneNode* tree) {
-  while (node && node != tree) node = node->Parent();
-  return node != nullptr;
 }
 
 }  // namespace
@@ -36,6 +31,7 @@ void SceneChanges::MarkShadowsStale(const char* reason) {
 
 void SceneChanges::InvalidateShadowTopology() { MarkShadowsStale("shadow-light"); }
 void SceneChanges::InvalidateShadowVisibility() { MarkShadowsStale("shadow-visibility"); }
+void SceneChanges::InvalidateShadowCasters() { MarkShadowsStale("shadow-caster"); }
 
 void SceneChanges::InvalidateVolumetricTopology() {
   if (!HasVolumetrics(context_.scene)) return;

@@ -17,8 +17,9 @@ class SceneChanges {
   bool SceneGraphMutated() const { return sceneGraphMutated_; }
   bool ConsumeRenderTargetResizeFlag();
 
-  void InvalidateShadowTopology();      // a light or a shadow caster changed
+  void InvalidateShadowTopology();      // a light changed
   void InvalidateShadowVisibility();    // a layer was shown or hidden
+  void InvalidateShadowCasters();       // a layer began or ceased to cast one
   void InvalidateVolumetricTopology();  // a light that fills the fog changed
   void InvalidateVolumetricVisibility(const SceneNode* node);
   void RequestShownLayerGraph();  // a layer shows that the render graph was built without

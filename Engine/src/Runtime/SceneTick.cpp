@@ -95,7 +95,7 @@ std::uint32_t SceneRuntimeContext::DescribeTimeAdvancingWork() const {
   std::uint32_t work = 0;
   if (scripts->HasScripts()) work |= kScriptsWork;
   if (clocks->AnyRuns() || materials->AlphaAnimationRuns() || cameras->AnimationRuns() ||
-      runtimeCamera->GlobalCameraPathsActive())
+      (runtimeCamera->GlobalCameraPathsActive() && !cameras->ShotActive()))
     work |= kAnimationsWork;
   if (videos->AnyPlays()) work |= kVideosWork;
   if (puppets->HasPuppets()) work |= kPuppetsWork;

@@ -2,8 +2,10 @@
 // that name receives the value.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -23,13 +25,23 @@ class SceneUniforms {
   explicit SceneUniforms(SceneRuntimeContext& context) : context_(context) {}
 
   void RegisterSceneUniform(std::string name, std::vector<std::unique_ptr<DynamicValue>> values, Compose compose);
-  bool HasSceneUniforms() const;
+  bool HasSceneUniforms() const { return !sceneUniformBindings_.empty(); }
   void AddSceneUniformMaterial(std::shared_ptr<SceneMaterial> material);
   void ForgetSceneUniformMaterial(const std::shared_ptr<SceneMaterial>& material);
   void ApplySceneUniformBindings();
 
  private:
+  struct SceneUniformBinding {
+    std::string name;
+    std::vector<const DynamicValue*> values;  // of the context's values
+    std::vector<std::uint64_t> seenVersions;
+    Compose compose;
+    std::set<std::weak_ptr<SceneMaterial>, std::owner_less<>> materials;
+    ShaderValue current;
+  };
+
   SceneRuntimeContext& context_;
+  std::vector<SceneUniformBinding> sceneUniformBindings_;
 };
 
 }  // namespace zadaradud

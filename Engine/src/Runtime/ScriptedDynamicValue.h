@@ -53,4 +53,9 @@ class ScriptedDynamicValue : public DynamicValue {
   bool running_ = false;
 };
 
+// Such a value may change in any frame.
+inline bool IsScripted(const DynamicValue& value) {
+  return dynamic_cast<const ScriptedDynamicValue*>(&value) != nullptr;
+}
+
 }  // namespace zadaradud

@@ -54,7 +54,9 @@ void SettingClocks::AdvanceClocks(double dt) {
 }
 
 void SettingClocks::AdvanceUnlessRegistered(ScalarAnimationPlayback& playback, double dt) const {
-  if (!registered_.contains(&playback)) playback.Advance(dt);
+  if (registered_.contains(&playback)) return;
+  playback.Advance(dt);
+  playback.pendingEvents.clear();  // nobody asks for them
 }
 
 bool SettingClocks::AnyRuns() const {

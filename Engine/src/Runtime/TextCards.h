@@ -15,6 +15,7 @@ namespace zadaradud {
 class SceneNode;
 class SceneRuntimeContext;
 struct Image;
+struct SceneImageEffect;
 struct SceneMaterial;
 struct TextEffectGate;
 struct TextLayerRenderFrame;
@@ -53,6 +54,7 @@ class TextCards {
 
   void RegisterTextEffectGate(std::string layer, TextEffectGate gate);
   void RefreshTextEffectGate(const std::string& layer);
+  void RefreshTextEffectGates(const SceneImageEffect& effect);  // of all layers that have the effect
   void SetTextBackgroundAlphaBinding(std::string_view layer, BackgroundAlphaBinding binding);
 
   void EditTextStyleUniforms(std::string_view layer, const std::function<void(TextStyle&)>& edit);

@@ -9,6 +9,8 @@
 #include <string_view>
 #include <utility>
 
+#include "Utils/Linalg.h"
+
 namespace zadaradud {
 
 class DynamicValue;
@@ -24,7 +26,8 @@ class TextLayers {
 
   void RegisterTextLayer(std::string name, TextLayerState state);  // measures it first
   void RegisterTextLayer(std::string name, TextLayerState state, const TextLayerLayout& layout);
-  TextLayer* FindTextLayer(std::string_view name);  // null for none
+  TextLayer* FindTextLayer(std::string_view name);                       // null for none
+  std::optional<Vector2f> TextLayerCentre(std::string_view name) const;  // of its card, from the layer's origin
   void RegisterTextValue(std::string name, std::unique_ptr<DynamicValue> value, bool writeNow);
   void ApplyTextValueBindings();
   bool HasScriptedText() const;

@@ -1,0 +1,30 @@
+// One record per layer, in a row for the frames that walk over all of them.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Utils/StringMap.h"
+
+namespace zadaradud {
+
+template <class Record>
+struct LayerTable {
+  std::vector<Record> all;
+  StringMap<std::size_t> places;
+
+  Record& Set(std::string layer, Record record) {
+    const auto [place, isNew] = places.try_emplace(std::move(layer), all.size());
+    if (isNew) return all.emplace_back(std::move(record));
+    return all[place->second] = std::move(record);
+  }
+  const Record* At(std::string_view layer) const {
+    const std::size_t* place = Find(places, layer);
+    return place ? &all[*place] : nullptr;
+  }
+};
+
+}  // namespace zadaradud
