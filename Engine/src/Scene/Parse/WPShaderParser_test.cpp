@@ -72,7 +72,7 @@ class WPShaderParserTest : public ::testing::Test {
   shader::ShaderIncludeTexts includes_;
 };
 
-TEST_F(WPShaderParserTest, AnotherProcessRestoresEverything) {
+TEST_F(WPShaderParserTest, DiskAloneRestoresEverything) {
   textures_ = {{.present = true, .enabled = true}};
   const std::string sampling =
       "uniform sampler2D g_Texture0; // {\"material\":\"picture\",\"default\":\"util/white\"}\n"
@@ -86,7 +86,7 @@ TEST_F(WPShaderParserTest, AnotherProcessRestoresEverything) {
   EXPECT_THAT(active, ElementsAre(0));
   EXPECT_EQ(info.aliases.at("turn"), "u_Turn");
 
-  // A new thread has an empty memory, as a new process has.
+  // A new thread remembers nothing, like a new process.
   std::thread([&] {
     ASSERT_TRUE(Compile(sampling));
     EXPECT_EQ(RestoredAndCompiled(), std::pair(1, 0));
