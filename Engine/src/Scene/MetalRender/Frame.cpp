@@ -69,9 +69,7 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
 
 bool MetalRender::Impl::followSurface(Scene& scene) {
   if (sizing.followFramingSwitch(scene, graphCompiled)) staticCache.InvalidateAll();
-  if (!sizing.resizePending() || resizeTargets(scene)) return true;
-  sizing.setResizePending();  // the next frame tries again
-  return false;
+  return !sizing.resizePending() || resizeTargets(scene);
 }
 
 void MetalRender::Impl::refreshLights(Scene& scene) {

@@ -26,6 +26,8 @@ struct MetalRender::Impl {
   // GraphCompilation.cpp: from a render graph to passes that are ready to run, and the same for a new size.
   bool compile(Scene& scene, rg::RenderGraph& graph);
   bool resizeTargets(Scene& scene);
+  bool allocateTargets(const Scene& scene, std::string& error);
+  bool prepareDraws(Scene& scene, std::string& error);
 
   // Frame.cpp: from these passes to a picture on the screen.
   bool drawFrame(Scene& scene, bool* presented);

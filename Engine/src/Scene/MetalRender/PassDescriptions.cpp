@@ -10,11 +10,11 @@
 #include "Scene/RenderGraph/RenderGraph.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::string_view kOutput = "_rt_default";
 constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
 constexpr std::string_view kAlias = "_alias_";
 constexpr std::string_view kLightCookieAlias = "_alias_lightCookie";
@@ -44,7 +44,7 @@ gpu::Cull CullOf(CullMode mode) {
 class Builder {
  public:
   Builder(Scene& scene, std::string& error)
-      : scene_(scene), error_(error), output_(scene.ResolveRenderTargetName(kOutput)) {}
+      : scene_(scene), error_(error), output_(scene.ResolveRenderTargetName(kOutputTarget)) {}
 
   bool addDraw(const rg::DrawPass::Desc& step, ScenePassDescription& pass) {
     const SceneMesh* const mesh = step.node ? step.node->mesh.get() : nullptr;
@@ -197,7 +197,7 @@ bool AddStep(Builder& builder, const rg::PassNode& node, const rg::Pass& step, S
 
 // Volumetric lights read the depth of the whole scene, so all draws of its picture write it.
 void MarkSceneDepth(const Scene& scene, std::vector<ScenePassDescription>& passes) {
-  const std::string_view output = scene.ResolveRenderTargetName(kOutput);
+  const std::string_view output = scene.ResolveRenderTargetName(kOutputTarget);
   const SceneRenderTarget* const target = Find(scene.renderTargets, output);
   if (!target || !target->hasDepth || !Find(scene.renderTargets, kVolumetricsDepth)) return;
   for (ScenePassDescription& pass : passes) {

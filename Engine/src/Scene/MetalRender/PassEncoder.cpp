@@ -7,11 +7,11 @@
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::string_view kOutput = "_rt_default";
 constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
 
 // Off, every render pass keeps all that it drew.
@@ -56,7 +56,7 @@ std::int64_t Pixels(float share, std::int32_t side) {
 
 bool LayerIsDrawn(const ScenePassDescription& pass) {
   if (!pass.layerNode || pass.layerNode->VisibleInTree()) return true;
-  return pass.layerNode->hasLayerComposite && !pass.target.empty() && pass.target != kOutput;
+  return pass.layerNode->hasLayerComposite && !pass.target.empty() && pass.target != kOutputTarget;
 }
 
 bool PassDraws(const CompiledGraph& graph, std::size_t pass) {
@@ -176,7 +176,7 @@ gpu::RenderPassDesc PassEncoder::describeRenderPass(std::size_t i, const OpenRen
     if (!attachedBefore) attachedDepths_.push_back(attachments.depth.get());
     desc.depth = {
         .texture = attachments.depth, .load = attachedBefore ? gpu::Load::Load : gpu::Load::Clear, .clear = {1.0}};
-    if (multisampled && pass.target == kOutput) {
+    if (multisampled && pass.target == kOutputTarget) {
       desc.depth.resolve = targets_.texture(kVolumetricsDepth);
       desc.resolveDepthMin = desc.depth.resolve != nullptr;
     }

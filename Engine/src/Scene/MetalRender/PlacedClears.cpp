@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -20,7 +21,7 @@ ScenePassDescription ClearOfOutput(const Scene& scene, std::string name) {
   clear.loadAction = gpu::Load::Clear;
   clear.clearToSceneColor = true;
   clear.clearColor = {scene.clearColor[0], scene.clearColor[1], scene.clearColor[2], 1};
-  const std::string_view output = scene.ResolveRenderTargetName("_rt_default");
+  const std::string_view output = scene.ResolveRenderTargetName(kOutputTarget);
   const SceneRenderTarget* const target = Find(scene.renderTargets, output);
   if (!target || target->width < 1 || target->height < 1) return clear;
   clear.target = output;

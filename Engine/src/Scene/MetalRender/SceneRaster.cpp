@@ -8,11 +8,11 @@
 
 #include "Scene/MetalRender/ScalingLayout.h"
 #include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::render {
 namespace {
 
-constexpr std::string_view kOutput = "_rt_default";
 constexpr double kLongestSide = std::numeric_limits<std::int32_t>::max();
 constexpr std::uint32_t kCoarsestAlignment = 64;
 constexpr int kLongestChain = 16;
@@ -65,7 +65,7 @@ std::uint64_t TargetAlignment(const Scene& scene, std::string_view name) {
     const SceneRenderTarget* const target = Find(scene.renderTargets, at);
     if (!target) return alignment;
     mipmapped = mipmapped || (target->mipmapped && target->mipLevels != 1);
-    if (at == kOutput) return mipmapped ? 0 : alignment;
+    if (at == kOutputTarget) return mipmapped ? 0 : alignment;
     if (target->fixedResolution || !target->screenBound) return alignment;
 
     const auto scale = AsFraction(target->scale);
@@ -142,7 +142,7 @@ Extent2D ResolveSceneSourceExtent(const Scene& scene, Extent2D surface) {
   if (scene.followsSurface) return surface;
   const auto [canvasWidth, canvasHeight] = scene.canvasSize;
   if (canvasWidth > 0 && canvasHeight > 0) return {std::uint32_t(canvasWidth), std::uint32_t(canvasHeight)};
-  if (const SceneRenderTarget* const output = Find(scene.renderTargets, kOutput)) {
+  if (const SceneRenderTarget* const output = Find(scene.renderTargets, kOutputTarget)) {
     const bool based = output->baseWidth > 0 && output->baseHeight > 0;
     const std::int32_t width = based ? output->baseWidth : output->width;
     const std::int32_t height = based ? output->baseHeight : output->height;
@@ -206,7 +206,7 @@ detail::ScreenBoundSizingPlan detail::PlanScreenBoundSizing(const Scene& scene, 
 
 void detail::SizeRecord(const ScreenBoundSizingPlan& plan, std::string_view name, SceneRenderTarget& target) {
   const bool unsized = target.baseWidth < 1 || target.baseHeight < 1;
-  if (name == kOutput) {
+  if (name == kOutputTarget) {
     if (unsized) {
       target.baseWidth = static_cast<std::int32_t>(plan.source.width);
       target.baseHeight = static_cast<std::int32_t>(plan.source.height);

@@ -6,15 +6,12 @@
 #include "Scene/MetalRender/ClearEncoding.h"
 #include "Scene/RenderGraph/DrawPass.h"
 #include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::string_view kOutput = "_rt_default";
 constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
-constexpr std::string_view kReflection = "_rt_Reflection";
-constexpr std::string_view kLayerComposite = "_rt_imageLayerComposite_";
-constexpr std::string_view kLayerLink = "_rt_link_";
 
 const SceneTargets::Texture kNone;
 
@@ -25,7 +22,7 @@ const SceneTargets::Texture& FindTexture(const StringMap<SceneTargets::Texture>&
 
 // All that passes draw into, copy or sample, and the scene's picture.
 StringSet ReferencedRenderTargets(const Scene& scene, std::span<const ScenePassDescription> passes) {
-  StringSet names{std::string(scene.ResolveRenderTargetName(kOutput))};
+  StringSet names{std::string(scene.ResolveRenderTargetName(kOutputTarget))};
   for (const ScenePassDescription& pass : passes) {
     names.insert(pass.target);
     names.insert(pass.source);
@@ -38,9 +35,9 @@ StringSet ReferencedRenderTargets(const Scene& scene, std::span<const ScenePassD
 // The composite of the layer that a link shows.
 std::string LinkedComposite(std::string_view link) {
   std::uint32_t layer = 0;
-  const std::string_view digits = link.substr(kLayerLink.size());
+  const std::string_view digits = link.substr(kLinkPrefix.size());
   if (std::from_chars(digits.data(), digits.data() + digits.size(), layer).ec != std::errc()) layer = 0;
-  return std::string(kLayerComposite) + std::to_string(layer);
+  return LayerCompositeTargetKey(layer);
 }
 
 std::uint32_t Levels(const SceneRenderTarget& target) { return std::max(target.mipLevels, 1u); }
@@ -104,7 +101,7 @@ void SceneTargets::selectSampleCounts(Scene& scene, std::span<ScenePassDescripti
   sampleCounts_.clear();
   sampleCountSwitches_.clear();
   scene.msaa = 0;
-  const std::string_view output = scene.ResolveRenderTargetName(kOutput);
+  const std::string_view output = scene.ResolveRenderTargetName(kOutputTarget);
 
   // Once layers are sorted while the scene runs, a layer may come to draw over a copy, which has one sample.
   if (scene.transparentSorting) {
@@ -153,9 +150,9 @@ SceneTargets::Texture SceneTargets::takeHeld(std::string_view name, const SceneR
 }
 
 SceneTargets::Texture SceneTargets::takeHeldFor(std::string_view name, const SceneRenderTarget& target) {
-  if (!target.persistent && !name.starts_with(kLayerComposite)) return nullptr;
+  if (!target.persistent && !name.starts_with(kLayerCompositePrefix)) return nullptr;
   Texture texture = takeHeld(name, target);
-  if (!texture && target.persistent && name.starts_with(kLayerLink)) texture = takeHeld(LinkedComposite(name), target);
+  if (!texture && target.persistent && name.starts_with(kLinkPrefix)) texture = takeHeld(LinkedComposite(name), target);
   return texture;
 }
 
@@ -185,7 +182,7 @@ bool SceneTargets::allocate(const Scene& scene, std::span<const ScenePassDescrip
   }
 
   if (!allocateMultisampled(error)) return false;
-  if (!texture(scene.ResolveRenderTargetName(kOutput))) {
+  if (!texture(scene.ResolveRenderTargetName(kOutputTarget))) {
     error = "the scene has no output image";
     return false;
   }
@@ -228,7 +225,7 @@ bool SceneTargets::allocateDepth(std::span<const ScenePassDescription> passes, s
       return false;
     }
     // Volumetric lights read the depth of the scene, so it goes where they look for it.
-    Texture depth = samples < 2 && name == kOutput ? texture(kVolumetricsDepth) : nullptr;
+    Texture depth = samples < 2 && name == kOutputTarget ? texture(kVolumetricsDepth) : nullptr;
     if (!depth) {
       depth = gpu_.device->makeTexture({.type = samples < 2 ? gpu::TexType::D2 : gpu::TexType::D2MS,
                                         .format = gpu::Format::D32F,
@@ -301,12 +298,12 @@ void SceneTargets::bindPasses(const Scene& scene, const CompiledGraph& graph) {
                                 return texture(name) == attachments.target;
                               });
     const bool reflectionClear =
-        pass.kind == MetalPassKind::Clear && pass.reflectionCamera && pass.target == kReflection;
+        pass.kind == MetalPassKind::Clear && pass.reflectionCamera && pass.target == kReflectionTarget;
     const bool tests = i < graph.prepared.size() && graph.prepared[i].depthTest;
     const bool usesDepth = tests || pass.keepsSharedDepth || pass.writesSceneDepth || reflectionClear;
     if (usesDepth && !pass.depthOnly) attachments.depth = depth(pass.target, pass.sampleCount);
   }
-  output_ = texture(scene.ResolveRenderTargetName(kOutput));
+  output_ = texture(scene.ResolveRenderTargetName(kOutputTarget));
   stores_.plan(graph, *this);
   ready_ = true;
 }

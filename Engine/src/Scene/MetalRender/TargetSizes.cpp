@@ -8,6 +8,7 @@
 
 #include "Scene/MetalRender/SceneRaster.h"
 #include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::render {
 namespace {
@@ -33,7 +34,7 @@ class Resolver {
 
  private:
   std::optional<Size> work(const std::string& name, SceneRenderTarget& target) {
-    if (name != "_rt_default" && !target.fixedResolution) {
+    if (name != kOutputTarget && !target.fixedResolution) {
       if (!target.screenBound) {
         if (target.baseWidth < 1 || target.baseHeight < 1) {
           target.baseWidth = target.width;

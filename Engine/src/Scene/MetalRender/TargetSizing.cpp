@@ -14,6 +14,7 @@
 #include "Scene/RenderGraph/RenderGraph.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -30,7 +31,7 @@ StringSet ReferencedNames(const Scene& scene, const rg::RenderGraph& graph) {
   const auto add = [&](std::string_view name) {
     if (!name.empty()) names.emplace(scene.ResolveRenderTargetName(name));
   };
-  add("_rt_default");
+  add(kOutputTarget);
   for (const std::size_t id : graph.topologicalOrder()) {
     const rg::Pass* const pass = graph.getPass(id);
     if (const auto* draw = dynamic_cast<const rg::DrawPass*>(pass)) {

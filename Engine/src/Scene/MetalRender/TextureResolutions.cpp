@@ -7,6 +7,7 @@
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::render {
 namespace {
@@ -42,7 +43,7 @@ void TellMaterials(const Scene& scene, const SceneNode& node) {
 // The step from one texel to the next, for passes that blur.
 void TellTexelStep(const Scene& scene, const ScenePostProcessPass& pass) {
   if (!pass.node->mesh || !(pass.texelStep > 0)) return;
-  const SceneRenderTarget* const output = scene.FindRenderTarget("_rt_default");
+  const SceneRenderTarget* const output = scene.FindRenderTarget(kOutputTarget);
   for (const auto& material : pass.node->mesh->materials) {
     if (!material || material->textures.empty()) continue;
     const SceneRenderTarget* const source = scene.FindRenderTarget(material->textures[0]);

@@ -1,0 +1,137 @@
+#include <algorithm>
+
+#include "Scene/IImageParser.h"
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/MetalRender/GraphDemand.h"
+#include "Scene/MetalRender/MetalRenderImpl.h"
+#include "Scene/MetalRender/PassDescriptions.h"
+#include "Scene/MetalRender/SupportChecks.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud::metal {
+namespace {
+
+constexpr std::uint32_t kUniformAlignment = 256;
+
+// What an earlier graph of the scene left behind serves one compilation, whatever becomes of it.
+class Held {
+ public:
+  Held(SceneTargets& targets, SceneTextures& textures) : targets_(targets), textures_(textures) {}
+  ~Held() {
+    targets_.releaseHeld();
+    textures_.releaseHeld();
+  }
+  Held(const Held&) = delete;
+  Held& operator=(const Held&) = delete;
+
+ private:
+  SceneTargets& targets_;
+  SceneTextures& textures_;
+};
+
+void TellScreenSize(Scene& scene, const TargetSizing& sizing) {
+  if (!scene.shaderValueUpdater) return;
+  const auto width = static_cast<std::int32_t>(sizing.renderWidth());
+  const auto height = static_cast<std::int32_t>(sizing.renderHeight());
+  scene.shaderValueUpdater->SetScreenSize(width, height);
+  scene.shaderValueUpdater->SetTexelSize(1 / static_cast<float>(width), 1 / static_cast<float>(height));
+}
+
+}  // namespace
+
+bool MetalRender::Impl::compile(Scene& scene, rg::RenderGraph& renderGraph) {
+  releaseGraph();
+  const Held held(targets, textures);
+  if (scene.imageSource) {
+    const bool any = scene.followsSurface;
+    scene.imageSource->SetTextureSurfaceSize(any ? 0 : surface.width, any ? 0 : surface.height);
+  }
+  sizing.alignWindow(scene, renderGraph);
+  sizing.resolve(scene);
+
+  std::string error = MetalGraphRejection(scene, renderGraph);
+  if (!error.empty()) return fail(std::move(error));
+  if (!BuildScenePassDescriptions(scene, renderGraph, graph.passes, error)) return fail(std::move(error));
+  targets.selectSampleCounts(scene, graph.passes);
+  order.compile(scene, graph, targets);
+  if (!allocateTargets(scene, error) || !targets.clearNew(scene, error)) return fail(std::move(error));
+  textures.collectRuntimeImages(scene, graph.passes);
+  textures.refreshRuntimeImages(scene);
+  if (!prepareDraws(scene, error)) return fail(std::move(error));
+  targets.bindPasses(scene, graph);
+  TellScreenSize(scene, sizing);
+  graph.demandReasons = ComputeDemandReasons(scene, graph, targets);
+
+  compiledScene = &scene;
+  graphCompiled = true;
+  lastError.clear();
+  return true;
+}
+
+// Also what copies need: they are drawn where their ends differ.
+bool MetalRender::Impl::allocateTargets(const Scene& scene, std::string& error) {
+  if (!targets.allocate(scene, graph.passes, {}, error) || !targets.allocateDepth(graph.passes, error)) return false;
+  for (const ScenePassDescription& pass : graph.passes) {
+    if (pass.kind != MetalPassKind::Copy) continue;
+    const auto& target = targets.texture(pass.target);
+    if (!target) {
+      error = "a copy step targets an image that does not exist";
+      return false;
+    }
+    if (!presentation.ensurePipeline(target->desc().format, PresentTransfer::Copy, error)) return false;
+  }
+  return true;
+}
+
+bool MetalRender::Impl::prepareDraws(Scene& scene, std::string& error) {
+  graph.prepared.resize(graph.passes.size());
+  std::uint32_t length = 0;
+  for (std::size_t i = 0; i < graph.passes.size(); ++i) {
+    if (graph.passes[i].kind != MetalPassKind::Draw) continue;
+    PreparedPass& pass = graph.prepared[i];
+    if (!draws.prepare(scene, graph.passes[i], pass, error)) return false;
+    if (pass.uniformLength == 0) continue;
+    pass.uniformOffset = (length + kUniformAlignment - 1) / kUniformAlignment * kUniformAlignment;
+    length = pass.uniformOffset + pass.uniformLength;
+  }
+  for (auto& buffer : graph.uniforms) {
+    buffer = gpu.device->makeBuffer(std::max(length, kUniformAlignment));
+    if (buffer) continue;
+    error = "uniform storage could not be allocated";
+    return false;
+  }
+  return true;
+}
+
+bool MetalRender::Impl::resizeTargets(Scene& scene) {
+  if (!inited || !graphCompiled) return fail("there is no compiled graph to resize");
+  const bool wasCropped = sizing.window().cropped();
+  frameCommitted = false;
+  invalidatePresentedFrame();
+  sizing.resolve(scene);
+  if (wasCropped || sizing.window().cropped()) TellScreenSize(scene, sizing);
+
+  for (ScenePassDescription& pass : graph.passes) {
+    const auto follow = [&](const std::string& name, std::int32_t& width, std::int32_t& height) {
+      const SceneRenderTarget* const target = Find(scene.renderTargets, name);
+      if (!target || target->width <= 0 || target->height <= 0) return;
+      width = target->width;
+      height = target->height;
+    };
+    follow(pass.target, pass.targetWidth, pass.targetHeight);
+    if (pass.kind == MetalPassKind::Copy) follow(pass.source, pass.sourceWidth, pass.sourceHeight);
+  }
+
+  std::string error;
+  if (!allocateTargets(scene, error)) {
+    sizing.setResizePending();  // the next frame tries again
+    return fail(std::move(error));
+  }
+  targets.bindPasses(scene, graph);
+  targets.clearNewInNextFrame(scene);
+  staticCache.InvalidateAll();
+  lastError.clear();
+  return true;
+}
+
+}  // namespace zadaradud::metal
