@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "Scene/MetalRender/ScenePassDescription.h"
+#include "Scene/SceneBackendSelection.h"
 
 namespace zadaradud {
 class Scene;
@@ -12,10 +12,17 @@ class RenderGraph;
 }
 
 // Why a scene cannot be drawn, in words for the person who chose it. An empty text means that it can.
+// These only read the scene; whoever owns it at the moment may ask, on any thread.
 namespace zadaradud::metal {
 
+// The whole answer for a scene whose shaders are translated; leaves `decided` to the caller.
+SceneBackendSelection EvaluateMetalSupport(const Scene& scene);
+SceneBackendSelection NativeRefusal(std::string reason);
+
+// What can be said before the shaders are translated.
 std::string SceneMetalStructuralRejection(const Scene& scene);
 std::string MetalVideoTextureRejection(const Scene& scene, const std::string& textureName);
+
 std::string MetalGraphRejection(const Scene& scene, const rg::RenderGraph& graph);
 
 }  // namespace zadaradud::metal

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <ranges>
 #include <tuple>
 #include <utility>
 
 #include "Runtime/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/RenderCommon/LayerDepth.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
@@ -25,10 +24,6 @@ std::vector<Entry> StableSorted(std::vector<std::pair<Key, Entry>> keyed) {
   sorted.reserve(keyed.size());
   for (const auto& each : keyed) sorted.push_back(each.second);
   return sorted;
-}
-
-float DepthAlong(const Vector3f& direction, const Vector3f& point) {
-  return std::fma(point.z(), direction.z(), std::fma(point.y(), direction.y(), point.x() * direction.x()));
 }
 
 }  // namespace
@@ -210,30 +205,19 @@ std::vector<SceneWalk::Entry> SceneWalk::transparentSortedChildren(SceneNode& pa
   for (std::size_t i = 0; i < scene_.transparentOrder.size(); ++i)
     if (const Shared node = scene_.transparentOrder[i].lock()) lastOrder[node.get()] = i;
 
-  const Vector3d forward = scene_.mainCamera ? scene_.mainCamera->GetDirection() : Vector3d{0, 0, -1};
-  const Vector3f direction{static_cast<float>(forward.x()), static_cast<float>(forward.y()),
-                           static_cast<float>(forward.z())};
-  const LayerOrder* order = scene_.runtime ? scene_.runtime->order.get() : nullptr;
-  const auto sortingPoint = [&](const SceneNode& layer) {
-    if (order) return order->NodeSortingOrigin(layer);
-    const auto stored = scene_.sortingOrigins.find(&layer);
-    return stored != scene_.sortingOrigins.end() ? stored->second : layer.Translate();
-  };
-
+  const LayerDepth depth(scene_);
   std::vector<std::pair<Key, Entry>> keyed;
   for (const Entry& entry : flatten(parent)) {
     const SceneNode& layer = *tree_[entry.node->get()].owner;
-    const int index = order ? order->LayerIndex(layer.name) : -1;
-    const std::size_t place = index < 0 ? keyed.size() : static_cast<std::size_t>(index);
+    const std::size_t place = LayerPlace(scene_, layer, keyed.size());
     if (layer.drawFlags.sortClass == 0) {
       keyed.push_back({{false, 0.0f, place}, entry});
       continue;
     }
     const auto last = lastOrder.find(&layer);
-    const float depth = layer.drawFlags.sortClass == 2 ? -std::numeric_limits<float>::infinity()
-                                                       : DepthAlong(direction, sortingPoint(layer));
+    const float distance = depth.of(layer);
     const std::size_t lastPlace = last != lastOrder.end() ? last->second : place + scene_.transparentOrder.size();
-    keyed.push_back({{true, std::isnan(depth) ? 0.0f : -depth, lastPlace}, entry});
+    keyed.push_back({{true, std::isnan(distance) ? 0.0f : -distance, lastPlace}, entry});
   }
   return StableSorted(std::move(keyed));
 }
