@@ -8,7 +8,8 @@
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::size_t kReadBackBytes = 8 << 20;
+// Larger pieces take many times longer: their memory comes fresh from the system each time.
+constexpr std::size_t kReadBackBytes = 1 << 20;
 
 std::int32_t MipSide(std::uint32_t full, std::size_t level) {
   return std::max(1, static_cast<std::int32_t>(full >> level));
