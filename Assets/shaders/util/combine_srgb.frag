@@ -1,0 +1,11 @@
+// Hands a picture that was drawn beyond white on as linear light.
+#include "util/transfer.h"
+
+uniform sampler2D g_Texture0; // {"hidden":true}
+
+varying vec2 v_TexCoord;
+
+void main() {
+	vec4 color = texSample2D(g_Texture0, v_TexCoord);
+	gl_FragColor = vec4(toLinear(color.rgb), color.a);
+}

@@ -1,0 +1,25 @@
+// A layer's picture in its colour, blended with what lies behind it when a blend mode asks for that.
+#if BLENDMODE
+#include "util/blending.h"
+#endif
+
+uniform sampler2D g_Texture0; // {"hidden":true}
+uniform vec4 g_Color4;
+#if BLENDMODE
+uniform sampler2D g_Texture4; // {"hidden":true,"default":"_rt_FullFrameBuffer"}
+#endif
+
+varying vec2 v_TexCoord;
+#if BLENDMODE
+varying vec3 v_Screen;
+#endif
+
+void main() {
+	vec4 color = texSample2D(g_Texture0, v_TexCoord) * g_Color4;
+#if BLENDMODE
+	vec2 behind = v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5;
+	vec4 base = texSample2D(g_Texture4, behind);
+	color = vec4(blended(BLENDMODE, base.rgb, color.rgb, saturate(color.a)), base.a);
+#endif
+	gl_FragColor = color;
+}
