@@ -30,6 +30,7 @@ struct SpriteAnimation {
   Playhead ownClock;         // leaves the scene's clock once a script controls the layer's animation
   double totalDuration = 0;  // seconds
   std::vector<SpriteFrame> frames;
+  std::uint64_t commandSerial = 0;  // the last of the layer's commands that was carried out here
 
   // Moves the playheads on by their steps and gives the frame to draw: the own clock's.
   SpriteFrame Present(double sceneStep, bool scriptControlled, double ownStep);

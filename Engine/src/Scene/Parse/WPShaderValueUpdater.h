@@ -5,35 +5,22 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-#include <memory>
-#include <optional>
 #include <span>
-#include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/Parse/LightPacking.h"
+#include "Scene/Parse/UniformDraw.h"
+#include "Scene/Parse/UniformRecords.h"
 #include "Scene/Parse/WPPuppetLayer.h"
+#include "Scene/Parse/WPShaderValueData.h"
 
 namespace zadaradud {
 
 class Scene;
 class SceneCamera;
-struct SceneVolumetricLight;
-
-// What a layer's builder knows of one pass of one node.
-struct WPShaderValueData {
-  const SceneVolumetricLight* volumetricLight = nullptr;  // only for the passes that draw one
-  SceneNode* layerNode = nullptr;                         // the layer that an effect's pass belongs to
-  Vector2f effectTextureScale{2, 2};                      // half of it scales the effect's texture
-  Vector2f parallaxDepth;
-  SceneNode* ownerNode = nullptr;                                      // whose parallax the draw follows
-  std::vector<std::pair<std::uint64_t, std::string>> textureBindings;  // texture slot and render target
-  Vector2f altModelScale{1, 1};
-  WPPuppetLayer puppetLayer;
-  std::int32_t morphSelector = 0;    // the model's mesh whose morphs apply
-  std::uint8_t orientationMode = 0;  // how particles face the camera
-};
 
 class WPShaderValueUpdater : public IShaderValueUpdater {
  public:
@@ -99,8 +86,38 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   bool orthographicParallax = true;  // measured on a layer's topmost parent
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  const SceneCamera* CameraNamed(std::string_view name) const;  // the main camera for an empty name
+  static const SceneMaterial* MaterialOf(const SceneNode& node, std::uint32_t pass);
+  static bool ReadsBackground(const SceneNode& node, std::uint32_t pass);
+
+  // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.
+  bool FollowsPointer() const;
+  bool LeavesParallaxToFollowers(const SceneNode& node, const WPShaderValueData* data) const;
+  const SceneNode& ParallaxRoot(const SceneNode& node, const WPShaderValueData* data) const;
+  Vector2f EffectiveParallaxDepth(const SceneNode& node, const WPShaderValueData* data, bool forPicking) const;
+  bool KnowsParallaxOf(const SceneNode& node) const;
+  void SetRecordedDepth(SceneNode& node, const Vector2f& depth);
+  Vector2d DrawParallaxOffset(const SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data,
+                              bool forPicking) const;
+  bool IsSceneParallaxDraw(const SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data) const;
+  void KeepParallaxOffset(SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data,
+                          bool readsBackground, const Vector2d& offset) const;
+  Vector2f ParallaxPosition() const;
+
+  // UpdateUniforms.cpp
+  Vector2d MoveWithPointer(const UniformDraw& draw, SceneNode& node) const;
+
+  // UniformInputs.cpp
+  Vector2f MovedDepth(const SceneNode& node, std::uint32_t pass, std::string_view camera,
+                      const UniformRecords::Draw& record) const;
+
+  Scene& scene_;
+  const WallClock wallClock_;
+  UniformRecords records_;
+  UniformFrameState frame_;
+  LightPacking lights_;
+  Vector2f pointerInput_{0.5f, 0.5f};  // taken over when the next frame begins
+  bool userMouseParallax_ = true;
 };
 
 }  // namespace zadaradud
