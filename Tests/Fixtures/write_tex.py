@@ -24,7 +24,8 @@ def lz4_block(data):
 
 
 def level_bytes(kind, picture, width, height):
-    resize = ["convert", picture, "-filter", "box", "-resize", f"{width}x{height}!", "-depth", "8", "-strip"]
+    resize = ["convert", picture, "-filter", "box", "-resize", f"{width}x{height}!", "-depth", "8", "-alpha", "set",
+              "-strip"]
     if kind in FORMAT_CODES:
         header = 128
         return run(resize + ["-define", f"dds:compression={kind}", "-define", "dds:mipmaps=0", "dds:-"])[header:]
