@@ -48,6 +48,15 @@ bool IsTransparentPlaceholder(const Image& image) {
          level->byteSize >= 4 && level->pixels[3] == 0;
 }
 
+bool PixelsAgree(std::uint32_t width, std::uint32_t height, TextureFormat format, const void* pixels,
+                 std::size_t byteCount) {
+  constexpr std::uint32_t kLargestSide = std::numeric_limits<std::int32_t>::max();
+  if (!pixels || (format != TextureFormat::Rgba8 && format != TextureFormat::R8)) return false;
+  if (width == 0 || height == 0 || width > kLargestSide || height > kLargestSide) return false;
+  const std::uint64_t texels = std::uint64_t{width} * height, texelBytes = format == TextureFormat::R8 ? 1 : 4;
+  return byteCount / texelBytes == texels && byteCount % texelBytes == 0;
+}
+
 bool IsCoverSlot(std::string_view name) { return name == kMediaThumbnail || name == kMediaPreviousThumbnail; }
 
 }  // namespace
@@ -144,16 +153,33 @@ void RuntimeImageSource::SetVariantCondition(VariantCondition condition) {
 
 void RuntimeImageSource::SetImage(std::string name, std::uint32_t width, std::uint32_t height, TextureFormat format,
                                   const void* pixels, std::size_t byteCount) {
-  constexpr std::uint32_t kLargestSide = std::numeric_limits<std::int32_t>::max();
-  if (name.empty() || name.front() == '$' || !pixels) return;
-  if (format != TextureFormat::Rgba8 && format != TextureFormat::R8) return;
-  if (width == 0 || height == 0 || width > kLargestSide || height > kLargestSide) return;
-  const std::uint64_t texels = std::uint64_t{width} * height, texelBytes = format == TextureFormat::R8 ? 1 : 4;
-  if (byteCount / texelBytes != texels || byteCount % texelBytes != 0) return;
-
+  if (name.empty() || name.front() == '$' || !PixelsAgree(width, height, format, pixels, byteCount)) return;
   const std::lock_guard lock(mutex_);
   auto [image, revision] = MakeImageLocked(name, width, height, pixels, byteCount, format);
   PublishLocked(std::move(name), std::move(image), revision);
+}
+
+void RuntimeImageSource::SetRgbaImage(std::string_view name, std::uint32_t width, std::uint32_t height,
+                                      const void* pixels, std::size_t byteCount) {
+  if (name.empty() || !PixelsAgree(width, height, TextureFormat::Rgba8, pixels, byteCount)) return;
+  const std::lock_guard lock(mutex_);
+  auto [image, revision] = MakeImageLocked(name, width, height, pixels, byteCount, TextureFormat::Rgba8);
+  if (name == kMediaThumbnail) {
+    const auto* const shown = Find(publishedImages_, name);
+    if (shown && !IsTransparentPlaceholder(*image))
+      PublishLocked(std::string(kMediaPreviousThumbnail), *shown, *Find(revisionStamps_, name));
+    else
+      PublishLocked(std::string(kMediaPreviousThumbnail), image, revision);
+  }
+  PublishLocked(std::string(name), std::move(image), revision);
+}
+
+bool RuntimeImageSource::AliasRuntimeImage(std::string_view from, std::string_view to) {
+  const std::lock_guard lock(mutex_);
+  const auto* const published = Find(publishedImages_, from);
+  if (!published || to.empty()) return false;
+  PublishLocked(std::string(to), *published, *Find(revisionStamps_, from));
+  return true;
 }
 
 bool RuntimeImageSource::MatchesImage(std::string_view name, std::uint32_t width, std::uint32_t height,

@@ -120,8 +120,17 @@ TEST_F(RuntimeImageSourceTest, CoverSlotsShowThePictureWhileThereIsNoArtwork) {
   EXPECT_EQ(source_.Parse(key), cover);
   EXPECT_THAT(files_->read, ElementsAre("cover"));
   EXPECT_EQ(source_.ParseHeader(key).textureWidth, 2);
-  // The picture changes with its slot.
-  EXPECT_EQ(source_.PublishedRevision(key), source_.PublishedRevision(kMediaThumbnail));
+
+  const auto revision = source_.PublishedRevision(key);
+  source_.SetRgbaImage(kMediaThumbnail, 1, 1, "song", 4);
+  EXPECT_NE(source_.PublishedRevision(key), revision);
+  EXPECT_EQ(source_.Parse(key), source_.Parse(kMediaThumbnail));
+  EXPECT_EQ(source_.ParseHeader(key).textureWidth, 2);
+  source_.SetRgbaImage(kMediaThumbnail, 1, 1, "next", 4);
+  EXPECT_EQ(source_.Parse(kMediaPreviousThumbnail)->slots[0].levels[0].pixels[0], 's');
+  source_.SetRgbaImage(kMediaThumbnail, 1, 1, "\0\0\0\0", 4);
+  EXPECT_EQ(source_.Parse(key), cover);
+  EXPECT_EQ(source_.Parse(kMediaPreviousThumbnail), source_.Parse(kMediaThumbnail));
 }
 
 TEST_F(RuntimeImageSourceTest, CoverPicturesThatFailAreTriedOnce) {
