@@ -1,4 +1,5 @@
 // What a draw's uniforms depend on, so that the renderer can keep draws whose inputs did not change.
+#include "Scene/Parse/SoundUniforms.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/Scene.h"
@@ -16,9 +17,6 @@ constexpr WPUniformInfo kPose{BuiltIn::Bones, BuiltIn::BonesAlpha, BuiltIn::Morp
 constexpr WPUniformInfo kPointer{BuiltIn::PointerPosition, BuiltIn::PointerPositionLast, BuiltIn::PointerState};
 constexpr WPUniformInfo kFourLights{BuiltIn::LightsPosition, BuiltIn::LightsColorPremultiplied,
                                     BuiltIn::LightsColorRadius};
-constexpr WPUniformInfo kSound{BuiltIn::AudioSpectrum16Left, BuiltIn::AudioSpectrum16Right,
-                               BuiltIn::AudioSpectrum32Left, BuiltIn::AudioSpectrum32Right,
-                               BuiltIn::AudioSpectrum64Left, BuiltIn::AudioSpectrum64Right};
 
 // They follow more than the transforms of the draw's nodes.
 constexpr WPUniformInfo kOtherInputs{BuiltIn::EyePosition,
@@ -93,7 +91,7 @@ std::uint32_t WPShaderValueUpdater::FrameVaryingUniforms(const SceneNode* node, 
   const bool parallax = info.Has(BuiltIn::ParallaxPosition) || MovedDepth(*node, pass, camera, record) != Vector2f{};
   return (info.HasAny({BuiltIn::Time, BuiltIn::Frametime}) ? 1u : 0u) |
          (info.HasAny({BuiltIn::DayTime, BuiltIn::Daytime}) ? 2u : 0u) | (info.HasAny(kPointer) ? 4u : 0u) |
-         (parallax ? 8u : 0u) | (info.HasAny(kPose) ? 16u : 0u) | (info.HasAny(kSound) ? 32u : 0u);
+         (parallax ? 8u : 0u) | (info.HasAny(kPose) ? 16u : 0u) | (info.HasAny(kSoundUniforms) ? 32u : 0u);
 }
 
 DrawTransformInputs WPShaderValueUpdater::TransformInputs(const SceneNode* node, std::uint32_t pass,
@@ -157,7 +155,8 @@ std::uint64_t WPShaderValueUpdater::PointerStateHash(const SceneNode* node, std:
 
 std::pair<std::uint64_t, bool> WPShaderValueUpdater::AudioStateHash(const SceneNode* node, std::uint32_t pass) {
   const UniformRecords::Draw record = records_.Find(node, pass);
-  return {0, record.info && !record.info->HasAny(kSound)};
+  if (!record.info) return {0, false};
+  return {record.info->HasAny(kSoundUniforms) ? SoundStateHash(*record.info, Sound()) : 0, true};
 }
 
 }  // namespace zadaradud

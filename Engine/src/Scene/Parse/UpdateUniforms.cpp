@@ -2,6 +2,8 @@
 #include "Scene/Parse/FacingUniforms.h"
 #include "Scene/Parse/LightPacking.h"
 #include "Scene/Parse/MatrixUniforms.h"
+#include "Scene/Parse/PoseUniforms.h"
+#include "Scene/Parse/SoundUniforms.h"
 #include "Scene/Parse/SpriteUniforms.h"
 #include "Scene/Parse/UniformDraw.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"
@@ -70,6 +72,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   const UniformRecords::Draw record = records_.Find(node, pass);
   if (!record.info) return;
   const UniformDraw draw{scene_, *node, *material, *camera, record.data, *record.info, set};
+  SendPose(draw, puppetFollowers_.ChannelWeights(node));
   SendClocks(draw, frame_);
   SendPointer(draw, frame_);
   draw.Send(BuiltIn::ParallaxPosition, [&] { return ParallaxPosition(); });
@@ -84,6 +87,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   SendOrientation(draw);
   SendEye(draw);
   SendLights(draw, lights_);
+  SendSound(draw, Sound());
 }
 
 Vector2d WPShaderValueUpdater::MoveWithPointer(const UniformDraw& draw, SceneNode& node) const {

@@ -12,27 +12,24 @@
 
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Parse/LightPacking.h"
+#include "Scene/Parse/PuppetFollowers.h"
 #include "Scene/Parse/UniformDraw.h"
 #include "Scene/Parse/UniformRecords.h"
-#include "Scene/Parse/WPPuppetLayer.h"
 #include "Scene/Parse/WPShaderValueData.h"
 
 namespace zadaradud {
 
 class Scene;
 class SceneCamera;
+namespace audio {
+struct AudioSpectrumSnapshot;
+}
 
 class WPShaderValueUpdater : public IShaderValueUpdater {
  public:
   using WallClock = std::function<std::chrono::system_clock::time_point()>;
 
-  // A layer that hangs on a bone.
-  struct PuppetAttachment {
-    SceneNode* node = nullptr;
-    std::uint32_t bone = 0;
-    Matrix4f offset = Matrix4f::Identity();
-    std::int32_t attachment = -1;
-  };
+  using PuppetAttachment = zadaradud::PuppetAttachment;
 
   // The scene owns the updater.
   WPShaderValueUpdater(Scene& scene, WallClock wallClock);
@@ -89,6 +86,7 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   const SceneCamera* CameraNamed(std::string_view name) const;  // the main camera for an empty name
   static const SceneMaterial* MaterialOf(const SceneNode& node, std::uint32_t pass);
   static bool ReadsBackground(const SceneNode& node, std::uint32_t pass);
+  const audio::AudioSpectrumSnapshot& Sound() const;
 
   // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.
   bool FollowsPointer() const;
@@ -116,6 +114,7 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   UniformRecords records_;
   UniformFrameState frame_;
   LightPacking lights_;
+  PuppetFollowers puppetFollowers_;
   Vector2f pointerInput_{0.5f, 0.5f};  // taken over when the next frame begins
   bool userMouseParallax_ = true;
 };
