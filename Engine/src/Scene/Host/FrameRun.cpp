@@ -1,0 +1,190 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Runtime/CursorEvents.h"
+#include "Runtime/HostInput.h"
+#include "Runtime/MediaEvents.h"
+#include "Runtime/SceneChanges.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/TextLayers.h"
+#include "Scene/Host/MainHandler.h"
+#include "Scene/Host/RenderHandler.h"
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/MetalRender/VideoPlaneSampling.h"
+#include "Scene/Parse/VideoPlaneVariants.h"
+#include "Scene/Particle/ParticleSystem.h"
+#include "Scene/RenderCommon/SceneToRenderGraph.h"
+#include "Scene/RenderGraph/DemandReasons.h"
+#include "Scene/RenderGraph/SceneOptimization.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud {
+namespace {
+
+// Why a scene needs frames, beside what its shaders and its runtime say.
+constexpr std::uint32_t kParticles = 0x4;
+constexpr std::uint32_t kNotJudged = 0x2000;
+constexpr std::uint32_t kNothingShownYet = 0x4000;
+
+constexpr float kShortestStep = 0.0001f, kLongestStep = 0.25f;  // seconds
+
+}  // namespace
+
+void RenderHandler::frame() {
+  // The timer is stopped as well, so nobody waits for the end of this frame.
+  if (framesStopped_) return counters.Add(RendererCounters::frameCommandsIgnored);
+  counters.Add(RendererCounters::frameCommands);
+  frameTimer.FrameBegin();
+  if (scene_ && graph_ && rendererReady()) runFrame();
+  frameTimer.FrameEnd();
+  refreshFrameDemand();
+}
+
+void RenderHandler::runFrame() {
+  Scene& scene = *scene_;
+  const float step = frameStep();
+  feedPointer(scene);
+  scene.requiredFps = frameTimer.RequiredFps();
+  if (scene.particles) scene.particles->Emitt();
+
+  bool drawable = true;
+  if (SceneRuntimeContext* runtime = scene.runtime.get()) {
+    runtime->Tick(step);
+    runtime->texts->PumpTextLayerCache();
+    for (const auto& [name, value] : runtime->media->TakeUserShortcutRequests()) main_.sendUserShortcut(name, value);
+    drawable = followSceneChanges(scene);
+  }
+  if (drawable) {
+    RequestSceneMetalVariants(scene, metal::MetalVideoPlaneSamplingEnabled(), cachePath_);
+    optimizationAtBuild_ = render::SceneOptimizationEnabled();
+    if (scene.particles) scene.particles->RebuildVisibleMeshes();
+    if (!draw(scene, step)) failFrame();
+  } else {
+    counters.Add(RendererCounters::frameFailures);
+  }
+  if (scene.shaderValueUpdater) scene.shaderValueUpdater->FrameEnd();
+}
+
+float RenderHandler::frameStep() const {
+  // Written so that no comparison lets a NaN through.
+  const auto limited = [](float seconds) {
+    return std::max(seconds < kLongestStep ? seconds : kLongestStep, kShortestStep);
+  };
+  return limited(presentation_.playbackRate * limited(static_cast<float>(frameTimer.IdeaTime())));
+}
+
+void RenderHandler::feedPointer(Scene& scene) {
+  auto [x, y] = pointer.position();
+  if (presentation_.horizontalFlip) x = 1 - x;
+  scene.cursor = {x, y};
+  const PointerInput::Buttons buttons = pointer.takeButtons();
+  if (IShaderValueUpdater* uniforms = scene.shaderValueUpdater.get()) {
+    uniforms->MouseInput(x, y);
+    uniforms->MouseButtonsInput(buttons.held | buttons.pressed);
+    uniforms->FrameBegin();
+  }
+  if (!scene.runtime) return;
+  HostInput& input = *scene.runtime->input;
+  if (const ZadaradudCursorMapping m = renderer_->CursorMapping(scene); m.valid) {
+    const auto pair = [](double a, double b) { return Vector2f{static_cast<float>(a), static_cast<float>(b)}; };
+    input.SetCursorViewport({pair(m.surfaceX, m.surfaceY), pair(m.surfaceWidth, m.surfaceHeight),
+                             pair(m.pictureX, m.pictureY), pair(m.pictureWidth, m.pictureHeight)});
+  }
+  input.SetCursorInput(x, y);
+  input.SetCursorEnter(pointer.inside());
+  input.SetCursorButtons(buttons.held, buttons.pressed, buttons.released);
+  cursorWasInside_ = scene.runtime->cursor->DispatchCursorFrameEvents(cursorWasInside_);
+}
+
+// Scripts may have changed what there is to draw. False when that cannot be drawn any more.
+bool RenderHandler::followSceneChanges(Scene& scene) {
+  SceneChanges& changes = *scene.runtime->changes;
+  const bool mutated = changes.ConsumeSceneGraphMutationFlag();
+  const bool resized = changes.ConsumeRenderTargetResizeFlag();
+  if (mutated) return rebuildRenderGraph();
+  return !resized || renderer_->ResizeRenderTargets(scene) || rebuildRenderGraph();
+}
+
+bool RenderHandler::draw(Scene& scene, float step) {
+  renderer_->SetPresentHold(frameTimer.PresentHold().count());
+  bool shown = false;
+  if (!renderer_->drawFrame(scene, &shown)) return false;
+  videoPath_ = renderer_->VideoPath();
+  scene.frameTime = step;
+  scene.runTime += step;
+  counters.Add(RendererCounters::framesDrawn);
+  ++framesDrawn_;
+  if (shown) presented(scene);
+  return true;
+}
+
+void RenderHandler::presented(Scene& scene) {
+  ++framesPresented_;
+  lastPresentTime_ = std::max<std::int64_t>(std::chrono::steady_clock::now().time_since_epoch().count(), 1);
+  if (!std::exchange(presentedOnLayer_, true)) still_.Hide();
+  if (!std::exchange(scene.firstFramePresented, true) && !firstFrameReported_) main_.sendFirstFrameOk();
+}
+
+bool RenderHandler::rebuildRenderGraph() {
+  if (!scene_) return true;
+  const bool cleared = renderer_ && (!graph_ || renderer_->clearLastRenderGraphForRebuild());
+  graph_.reset();
+  if (!cleared) {
+    if (heldFailure_ == SceneFailureStage::None) stopFrames(Health::Stopped);
+    return false;
+  }
+  scene_->renderScale = presentation_.renderScale;
+  scene_->resolution = CurrentSceneResolution();
+  auto graph = sceneToRenderGraph(*scene_);
+  if (!graph || !renderer_->compileRenderGraph(*scene_, *graph)) {
+    std::string reason = renderer_->lastError();
+    if (reason.empty() && !graph) reason = "the scene produced no render graph";
+    holdFailedScene(SceneFailureStage::Compile, std::move(reason));
+    return false;
+  }
+  graph_ = std::move(graph);
+  main_.setQualityInForce(*scene_);
+
+  renderer_->SetZadaradudScalingMode(presentation_.scalingMode);
+  renderer_->SetZadaradudScalingFactor(presentation_.scalingFactor);
+  renderer_->SetZadaradudFraming(presentation_.framing);
+  renderer_->SetZadaradudHorizontalFlip(presentation_.horizontalFlip);
+  if (presentation_.fillMode) renderer_->UpdateCameraFillMode(*scene_, *presentation_.fillMode);
+  renderer_->SetVideoPlaybackRate(presentation_.playbackRate);
+  if (scene_->runtime) {
+    scene_->runtime->changes->ConsumeSceneGraphMutationFlag();
+    scene_->runtime->changes->ConsumeRenderTargetResizeFlag();
+  }
+  optimizationAtBuild_ = render::SceneOptimizationEnabled();
+  framesStopped_ = false;
+  health_ = Health::Well;
+  clearHeldFailure();
+  pauseVideos();
+  return true;
+}
+
+void RenderHandler::refreshFrameDemand() {
+  const std::uint32_t inputs = renderer_ ? renderer_->ShaderUpdateDemandReasons() : shader_input::kUnknown;
+  std::uint32_t reasons = 0;
+  if (!SceneOnDemandEnabled()) {
+    reasons = 0;
+  } else if (!scene_ || !rendererReady() || !graph_) {
+    reasons = kNotJudged;
+  } else if (!scene_->firstFramePresented) {
+    reasons = kNothingShownYet;
+  } else {
+    reasons = SceneDemandReasonsFromShaderInputs(inputs) |
+              (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
+              (scene_->particles && scene_->particles->Active() ? kParticles : 0);
+  }
+  const bool rests = SceneOnDemandEnabled() && reasons == 0;
+  demandReasons_ = reasons;
+  updateKind_ = rests ? 1 : 0;
+  pointerWakes_ = rendererReady() && SceneShaderInputsUsePointer(inputs);
+  FrameTimer::FrameDemand demand;
+  demand.mode = rests ? FrameTimer::FrameDemand::Mode::Idle : FrameTimer::FrameDemand::Mode::Continuous;
+  frameTimer.SetFrameDemand(demand);
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,77 @@
+#include "Scene/Host/MediaRelay.h"
+
+#include <algorithm>
+#include <array>
+#include <nlohmann/json.hpp>
+
+#include "Runtime/MediaEvents.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/RuntimeImageSource.h"
+
+namespace zadaradud {
+namespace {
+
+constexpr std::size_t kMostEvents = 16;
+
+bool PublishSystemMediaArtwork(RuntimeImageSource& images, const ArtworkPayload& artwork) {
+  static constexpr std::array<std::uint8_t, 4> kNothing{};
+  const auto holds = [&images](std::string_view name, std::uint32_t width, std::uint32_t height, const void* pixels,
+                               std::size_t size) {
+    return images.MatchesImage(name, width, height, TextureFormat::Rgba8, pixels, size);
+  };
+  const auto [width, height, pixels] = artwork;
+  if (width == 0 && height == 0 && pixels.empty()) {
+    if (holds(kMediaThumbnail, 1, 1, kNothing.data(), 4) && holds(kMediaPreviousThumbnail, 1, 1, kNothing.data(), 4))
+      return false;
+    images.SetRgbaImage(std::string(kMediaThumbnail), 1, 1, kNothing.data(), 4);
+    return true;
+  }
+  const bool sound = width >= 1 && height >= 1 && width < (1u << 31) && height < (1u << 31) &&
+                     pixels.size() == std::uint64_t(width) * height * 4;
+  if (!sound || holds(kMediaThumbnail, width, height, pixels.data(), pixels.size())) return false;
+  images.SetRgbaImage(std::string(kMediaThumbnail), width, height, pixels.data(), pixels.size());
+  return true;
+}
+
+}  // namespace
+
+void MediaRelay::setEnabled(bool on) {
+  enabled_ = on;
+  if (on) return;
+  events_.clear();
+  parked_.reset();
+}
+
+void MediaRelay::retain(std::string_view json) {
+  const nlohmann::json event = nlohmann::json::parse(json, nullptr, false);
+  if (!event.is_object() || !event.contains("type") || !event["type"].is_string()) return;
+  const std::string type = event["type"];
+  const auto known = std::ranges::find(events_, type, &std::pair<std::string, std::string>::first);
+  if (known != events_.end()) {
+    known->second = json;
+  } else if (events_.size() < kMostEvents) {
+    events_.emplace_back(type, json);
+  }
+}
+
+void MediaRelay::replayTo(SceneRuntimeContext& context) const {
+  for (const auto& [type, json] : events_) context.media->DispatchMediaEventJson(json);
+}
+
+bool MediaRelay::showArtwork(IImageParser* images, ArtworkPayload artwork) {
+  if (auto* source = dynamic_cast<RuntimeImageSource*>(images)) {
+    parked_.reset();
+    return PublishSystemMediaArtwork(*source, artwork);
+  }
+  parked_ = std::move(artwork);
+  return false;
+}
+
+void MediaRelay::showParkedArtwork(IImageParser* images) {
+  auto* source = dynamic_cast<RuntimeImageSource*>(images);
+  if (!source || !parked_) return;
+  PublishSystemMediaArtwork(*source, *parked_);
+  parked_.reset();
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Scene/Host/SceneHostRecords.h"
+
+namespace zadaradud {
+
+class IImageParser;
+class SceneRuntimeContext;
+
+// What plays on the machine, kept for scenes that come later. On the render thread.
+class MediaRelay {
+ public:
+  bool enabled() const { return enabled_; }
+  void setEnabled(bool on);  // off forgets everything
+
+  // Keeps the last event of each type, 16 types at most.
+  void retain(std::string_view json);
+  void replayTo(SceneRuntimeContext& context) const;
+
+  // Publishes the cover picture, or keeps it until there is a scene that can show it. True when a picture changed.
+  bool showArtwork(IImageParser* images, ArtworkPayload artwork);
+  void showParkedArtwork(IImageParser* images);
+
+ private:
+  bool enabled_ = false;
+  std::vector<std::pair<std::string, std::string>> events_;  // type and JSON, oldest type first
+  std::optional<ArtworkPayload> parked_;
+};
+
+}  // namespace zadaradud

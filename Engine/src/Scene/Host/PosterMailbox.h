@@ -1,0 +1,63 @@
+// Desktop posters: still pictures of a wallpaper that other parts of the process ask for by notification.
+//
+// Posting kRequestDesktopPoster with the layer as sender asks for one; kDesktopPosterReady answers on the main thread,
+// with "pixels", "width", "height", "bgra" and the request's "context". A new surface answers once by itself.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "Platform/Dispatch/NotificationCentre.h"
+#include "Platform/Gpu/Layer.h"
+
+namespace zadaradud {
+
+inline constexpr std::string_view kRequestDesktopPoster = "Zorvane.requestDesktopPoster";
+inline constexpr std::string_view kDesktopPosterReady = "Zorvane.desktopPosterReady";
+
+// Counts the requests for one surface, and hands the pictures on that the renderer captures for them. Requests come on
+// any thread; the renderer asks on its render thread and delivers on the GPU's.
+class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  explicit PosterMailbox(const gpu::Ref<gpu::Layer>& layer, std::function<Clock::time_point()> clock = Clock::now);
+
+  void start();
+  // Whether to capture a picture now. A request is tried again when nothing came for two seconds.
+  bool wanted();
+  void ready(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra);
+  // Called with every request, on the thread that makes it. An empty one removes it.
+  void setTrigger(std::function<void()> trigger);
+
+ private:
+  struct Attempt {
+    std::uint64_t request = 0;
+    std::string context;
+    Clock::time_point time;
+  };
+
+  void request(const dispatch::Notification& notification);
+
+  const std::function<Clock::time_point()> clock_;
+  const std::weak_ptr<gpu::Layer> layer_;
+  dispatch::NotificationCentre::Observation observation_;
+
+  std::mutex mutex_;  // guards the requests
+  std::uint64_t requested_ = 1;
+  std::uint64_t answered_ = 0;
+  std::string context_;
+  std::deque<Attempt> attempts_;
+
+  std::mutex triggerMutex_;
+  std::function<void()> trigger_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,193 @@
+#include "Scene/Host/RenderHandler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <exception>
+#include <utility>
+
+#include "Runtime/MediaEvents.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Host/HostMessages.h"
+#include "Scene/RenderGraph/SceneOptimization.h"
+#include "Scene/Scene.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+constexpr std::uint32_t kNotJudged = 0x2000;
+
+std::int64_t Now() { return std::chrono::steady_clock::now().time_since_epoch().count(); }
+
+}  // namespace
+
+std::chrono::nanoseconds DisplayRefreshPeriod(std::uint32_t displayId) {
+  const auto screen = displayId ? gpu::screen(displayId) : nullptr;
+  const double rate = screen ? screen->info().refreshHz : 0;
+  if (!std::isfinite(rate) || rate < 1) return std::chrono::nanoseconds(0);
+  return std::chrono::nanoseconds(static_cast<std::int64_t>(std::ceil(1e9 / rate)));
+}
+
+RenderHandler::RenderHandler(MainHandler& main)
+    : main_(main),
+      contentWake_(std::make_shared<ContentWakeTarget>()),
+      demandReasons_(kNotJudged),
+      optimizationAtBuild_(render::SceneOptimizationEnabled()) {
+  frameTimer.SetCounters(&counters);
+  contentWake_->timer = &frameTimer;
+  publishPauseReasons();
+}
+
+RenderHandler::~RenderHandler() {
+  if (surface_ && surface_->posters) surface_->posters->setTrigger({});
+  {
+    const std::lock_guard lock(contentWake_->mutex);
+    contentWake_->timer = nullptr;
+  }
+  frameTimer.Stop();
+  destroyRenderer();
+}
+
+void RenderHandler::destroyRenderer() {
+  if (renderer_) renderer_->destroy();
+  renderer_.reset();
+}
+
+void RenderHandler::onMessageReceived(const std::shared_ptr<looper::Message>& message) {
+  std::int32_t command = -1;
+  if (!message->findInt32("cmd", &command)) return;
+  // What goes wrong while a scene is put on the screen is a failure of that scene; anything else costs the command.
+  const auto name = static_cast<RenderCommand>(command);
+  const bool concernsScene = name == RenderCommand::Frame || name == RenderCommand::SetScene ||
+                             name == RenderCommand::InitSurface || name == RenderCommand::BeginSurfaceReconfigure ||
+                             name == RenderCommand::FinishSurfaceReconfigure;
+  std::string problem;
+  try {
+    run(command, *message);
+  } catch (const std::exception& error) {
+    problem = error.what();
+  } catch (...) {
+    problem = "unknown error";
+  }
+  if (!problem.empty() && concernsScene) {
+    holdFailedScene(name == RenderCommand::Frame ? SceneFailureStage::Frame : SceneFailureStage::Compile, problem);
+  } else if (!problem.empty()) {
+    ZLOG_ERROR("render command %d failed: %s", command, problem.c_str());
+  }
+  if (name != RenderCommand::Frame && name != RenderCommand::SystemMediaArtwork) frameTimer.RequestFrame();
+}
+
+void RenderHandler::run(std::int32_t command, const looper::Message& message) {
+  switch (static_cast<RenderCommand>(command)) {
+    case RenderCommand::InitSurface: {
+      std::shared_ptr<RenderInitInfo> info;
+      if (message.findObject("info", &info) && info) initSurface(info);
+      break;
+    }
+    case RenderCommand::SetScene: {
+      std::shared_ptr<Scene> scene;
+      std::string cachePath;
+      message.findString("cache_path", &cachePath);
+      if (message.findObject("scene", &scene) && scene) setScene(std::move(scene), std::move(cachePath));
+      break;
+    }
+    case RenderCommand::MediaEventJson: {
+      std::string event;
+      if (!message.findString("value", &event) || !media_.enabled()) break;
+      media_.retain(event);
+      if (scene_ && scene_->runtime) scene_->runtime->media->DispatchMediaEventJson(event);
+      break;
+    }
+    case RenderCommand::SystemMediaArtwork: {
+      std::shared_ptr<ArtworkPayload> artwork;
+      if (!message.findObject("artwork", &artwork) || !artwork) break;
+      if (media_.showArtwork(scene_ ? scene_->imageSource.get() : nullptr, *artwork)) frameTimer.RequestFrame();
+      break;
+    }
+    case RenderCommand::ApplyProjectProperties:
+      applyPropertyPreview();
+      break;
+    case RenderCommand::Stop: {
+      bool paused = false;
+      if (message.findBool("paused", &paused)) setPaused(paused);
+      break;
+    }
+    case RenderCommand::Frame:
+      frame();
+      break;
+    case RenderCommand::RefreshDisplayOutput:
+      if (scene_ && rendererReady()) renderer_->RefreshDisplayOutput(*scene_);
+      break;
+    case RenderCommand::BeginSurfaceReconfigure:
+      beginReconfigure(message);
+      break;
+    case RenderCommand::FinishSurfaceReconfigure:
+      finishReconfigure(message);
+      break;
+    case RenderCommand::PosterRequest:
+      if (renderer_ && scene_ && !framesStopped_ &&
+          renderer_->ServicePosterRequest(*scene_) == metal::PosterResult::Failed)
+        ZLOG_ERROR("desktop poster export failed: %s", renderer_->lastError().c_str());
+      break;
+    default:
+      setPresentation(command, message);
+  }
+}
+
+void RenderHandler::setPaused(bool paused) {
+  playing_ = !paused;
+  if (playing_ && renderer_) renderer_->InvalidatePresentedFrame();
+  applyTimerRule();
+  pauseVideos();
+  refreshFrameDemand();
+  publishPauseReasons();
+}
+
+void RenderHandler::applyTimerRule() {
+  if (playing_ && !framesStopped_ && scene_) {
+    frameTimer.Run();
+  } else {
+    frameTimer.Stop();
+  }
+}
+
+void RenderHandler::pauseVideos() {
+  if (renderer_) renderer_->SetVideoPlaybackPaused(!frameTimer.Running() || framesStopped_);
+}
+
+void RenderHandler::publishPauseReasons() {
+  const std::uint64_t reasons =
+      (frameTimer.Running() ? 0 : 1) | (framesStopped_ || !rendererReady() ? 2 : 0) | (scene_ ? 0 : 4);
+  counters.Set(RendererCounters::pauseReasons, reasons);
+}
+
+SceneSurfaceHealth RenderHandler::health() const {
+  SceneSurfaceHealth health;
+  health.framesDrawn = framesDrawn_;
+  health.framesPresented = framesPresented_;
+  health.framesFailed = framesFailed_;
+  if (const std::int64_t last = lastPresentTime_)
+    health.msSinceLastPresent = static_cast<std::uint64_t>(std::max<std::int64_t>(Now() - last, 0)) / 1'000'000;
+  health.state = static_cast<std::uint32_t>(health_.load());
+  return health;
+}
+
+SceneBackendSelection RenderHandler::backendSelection() const {
+  const std::lock_guard lock(selectionMutex_);
+  return selection_;
+}
+
+bool RenderHandler::optimizationApplied() const { return optimizationAtBuild_ == render::SceneOptimizationEnabled(); }
+
+void RenderHandler::pointerChanged() {
+  if (pointerWakes_) frameTimer.RequestFrame();
+}
+
+bool RenderHandler::previewProperties(PropertyMap choices) {
+  const std::lock_guard lock(previewMutex_);
+  const bool first = !pendingPreview_;
+  pendingPreview_ = std::move(choices);
+  return first;
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,174 @@
+// The "render" thread of a wallpaper: the scene that is shown, and the renderer that draws it.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Looper/Handler.h"
+#include "Looper/Message.h"
+#include "Project/RuntimeScalarValue.h"
+#include "Scene/Host/MediaRelay.h"
+#include "Scene/Host/PointerInput.h"
+#include "Scene/Host/RenderInitInfo.h"
+#include "Scene/Host/SceneHostRecords.h"
+#include "Scene/Host/StillPreview.h"
+#include "Scene/MetalRender/MetalRender.h"
+#include "Scene/RenderGraph/RenderGraph.h"
+#include "Scene/SceneBackendSelection.h"
+#include "Scene/Timer/FrameTimer.h"
+#include "Scene/WeUserOptions.h"
+#include "Utils/RendererCounters.h"
+
+namespace zadaradud {
+
+class MainHandler;
+class Scene;
+
+// Owned by the main handler. Commands, and all that is not marked otherwise, run on the "render" thread.
+class RenderHandler final : public looper::Handler {
+ public:
+  explicit RenderHandler(MainHandler& main);
+  ~RenderHandler() override;
+
+  void onMessageReceived(const std::shared_ptr<looper::Message>& message) override;
+
+  // Any thread, from here on.
+  bool surfaceInitialised() const { return surfaceInitialised_.load(std::memory_order_acquire); }
+  std::uint64_t surfaceEpoch() const { return surfaceEpoch_.load(std::memory_order_acquire); }  // grows with each one
+  SceneSurfaceHealth health() const;
+  SceneBackendSelection backendSelection() const;
+  std::uint8_t updateKind() const { return updateKind_; }         // 0 draws on, 1 rests
+  std::uint32_t demandReasons() const { return demandReasons_; }  // why it draws on
+  std::uint8_t videoPath() const { return videoPath_; }
+  bool optimizationApplied() const;
+  void pointerChanged();  // asks for a frame when the scene looks at the pointer
+  // True when no earlier preview waits to be applied.
+  bool previewProperties(PropertyMap choices);
+  // After the thread has ended.
+  void destroyRenderer();
+
+  PointerInput pointer;
+  RendererCounters counters;
+  FrameTimer frameTimer;
+
+ private:
+  enum class Health : std::uint32_t { Well = 0, FrameFailed = 1, Stopped = 2 };
+
+  // Lets the scene's own threads ask for a frame, and outlives this handler.
+  struct ContentWakeTarget {
+    std::mutex mutex;
+    FrameTimer* timer = nullptr;
+  };
+
+  // What the host chose, for every scene and renderer to come.
+  struct Presentation {
+    ZadaradudFraming framing;
+    float renderScale = 1;
+    float playbackRate = 1;  // of the scene's time and its videos
+    std::optional<FillMode> fillMode;
+    ZadaradudScalingMode scalingMode = ZadaradudScalingMode::Fit;
+    double scalingFactor = 1;
+    bool horizontalFlip = false;
+    WeUserOptions options;
+  };
+
+  void run(std::int32_t command, const looper::Message& message);
+
+  // SceneInstallation.cpp
+  void setScene(std::shared_ptr<Scene> scene, std::string cachePath);
+  bool replaceScene(std::shared_ptr<Scene> scene);
+  void equipRuntime();
+  void selectSceneBackend();
+  void commitAudioRequirement();
+  void applyPropertyPreview();
+  void applyUserOptions(bool mayRebuild);
+
+  // SurfaceAdoption.cpp
+  void initSurface(const std::shared_ptr<RenderInitInfo>& info);
+  void adoptSurface(std::shared_ptr<RenderInitInfo> info);
+  void beginReconfigure(const looper::Message& message);
+  void finishReconfigure(const looper::Message& message);
+  bool takeNewSurface(bool selectionDeferred);
+  bool createRenderer(std::string& error);
+  metal::MetalRenderInitInfo rendererInfo() const;
+  void reapplyPresentation();
+
+  // PresentationSettings.cpp
+  void setPresentation(std::int32_t command, const looper::Message& message);
+
+  // FrameRun.cpp
+  void frame();
+  void runFrame();
+  float frameStep() const;
+  void feedPointer(Scene& scene);
+  bool followSceneChanges(Scene& scene);
+  bool draw(Scene& scene, float step);
+  void presented(Scene& scene);
+  bool rebuildRenderGraph();
+  void refreshFrameDemand();
+
+  // SceneFailure.cpp
+  void reportFailure(SceneFailureStage stage, std::string reason);
+  void holdFailedScene(SceneFailureStage stage, std::string reason);
+  void failFrame();
+  void stopFrames(Health health);
+  void showStillInstead();
+  void clearHeldFailure();
+  void publishSelection(SceneBackendSelection selection);
+
+  void setPaused(bool paused);
+  void applyTimerRule();
+  void pauseVideos();
+  void publishPauseReasons();
+  bool rendererReady() const { return renderer_ && renderer_->inited(); }
+
+  MainHandler& main_;
+  const std::shared_ptr<ContentWakeTarget> contentWake_;
+  surface::StillPreview still_;
+  std::shared_ptr<RenderInitInfo> surface_;
+  std::shared_ptr<Scene> scene_;
+  std::unique_ptr<rg::RenderGraph> graph_;
+  std::unique_ptr<metal::MetalRender> renderer_;  // goes before what it draws
+  std::string cachePath_;
+
+  bool playing_ = true;
+  bool framesStopped_ = false;  // a failure is held, or the surface is being exchanged
+  bool reconfiguring_ = false;
+  bool sceneDuringReconfigure_ = false;  // it came meanwhile, and waits for the new surface
+  SceneFailureStage heldFailure_ = SceneFailureStage::None;
+  bool firstFrameReported_ = false;  // of a scene that never got to the screen
+  bool presentedOnLayer_ = false;
+  bool cursorWasInside_ = false;
+  bool userParallax_ = true;
+
+  Presentation presentation_;
+  MediaRelay media_;
+  std::vector<std::string> heldPropertyNames_;
+  std::uint64_t audioGeneration_ = 0;
+
+  std::mutex previewMutex_;
+  std::optional<PropertyMap> pendingPreview_;
+
+  // Read by other threads.
+  std::atomic<bool> surfaceInitialised_ = false;
+  std::atomic<std::uint64_t> surfaceEpoch_ = 0;
+  std::atomic<std::uint64_t> framesDrawn_ = 0, framesPresented_ = 0, framesFailed_ = 0;
+  std::atomic<std::int64_t> lastPresentTime_ = 0;  // steady nanoseconds; 0 never
+  std::atomic<Health> health_ = Health::Well;
+  std::atomic<std::uint8_t> updateKind_ = 0, videoPath_ = 0;
+  std::atomic<std::uint32_t> demandReasons_;
+  std::atomic<bool> pointerWakes_ = true, optimizationAtBuild_;
+  mutable std::mutex selectionMutex_;
+  SceneBackendSelection selection_;
+};
+
+// How long a display shows each picture; 0 when it does not say.
+std::chrono::nanoseconds DisplayRefreshPeriod(std::uint32_t displayId);
+
+}  // namespace zadaradud

@@ -1,0 +1,106 @@
+#include <utility>
+
+#include "Scene/Host/MainHandler.h"
+#include "Scene/Host/PreviewImage.h"
+#include "Scene/Host/RenderHandler.h"
+#include "Scene/Scene.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+const char* StageName(SceneFailureStage stage) {
+  switch (stage) {
+    case SceneFailureStage::Unsupported:
+      return "unsupported";
+    case SceneFailureStage::Prepare:
+      return "prepare";
+    case SceneFailureStage::Compile:
+      return "compile";
+    case SceneFailureStage::Frame:
+      return "frame";
+    case SceneFailureStage::Surface:
+      return "surface";
+    default:
+      return "";
+  }
+}
+
+}  // namespace
+
+void RenderHandler::publishSelection(SceneBackendSelection selection) {
+  selection.decided = true;
+  if (selection.failureStage != SceneFailureStage::None) {
+    ZLOG_ERROR("scene cannot be drawn with native Metal (%s): %s; holding the %s", StageName(selection.failureStage),
+               selection.reason.c_str(), presentedOnLayer_ ? "last frame" : "preview picture");
+  } else {
+    ZLOG_INFO("scene backend: native_metal");
+  }
+  const std::lock_guard lock(selectionMutex_);
+  selection_ = std::move(selection);
+}
+
+void RenderHandler::clearHeldFailure() {
+  if (std::exchange(heldFailure_, SceneFailureStage::None) == SceneFailureStage::None) return;
+  const std::lock_guard lock(selectionMutex_);
+  if (selection_.failureStage != SceneFailureStage::None) selection_ = {renderer_ != nullptr, {}, {}};
+}
+
+// Only the first failure of a scene counts: what follows it follows from it. The host hears of one that ends a scene
+// which was on the screen; of any other it hears through the first frame.
+void RenderHandler::reportFailure(SceneFailureStage stage, std::string reason) {
+  if (heldFailure_ != SceneFailureStage::None) return;
+  if (reason.empty()) reason = "the native renderer could not draw this wallpaper";
+  heldFailure_ = stage;
+  publishSelection({true, stage, std::move(reason)});
+  if (scene_ && scene_->firstFramePresented) main_.sendRenderFailure();
+}
+
+void RenderHandler::holdFailedScene(SceneFailureStage stage, std::string reason) {
+  if (stage == SceneFailureStage::Unsupported) {
+    destroyRenderer();
+    graph_.reset();
+  }
+  reportFailure(stage, std::move(reason));
+  stopFrames(Health::Stopped);
+  if (scene_) showStillInstead();
+}
+
+void RenderHandler::failFrame() {
+  counters.Add(RendererCounters::frameFailures);
+  ++framesFailed_;
+  reportFailure(SceneFailureStage::Frame, renderer_->lastError());
+  stopFrames(Health::FrameFailed);
+  if (scene_) showStillInstead();
+}
+
+void RenderHandler::stopFrames(Health health) {
+  if (health == Health::FrameFailed) {
+    Health well = Health::Well;
+    health_.compare_exchange_strong(well, health);
+  } else {
+    health_ = health;
+  }
+  framesStopped_ = true;
+  frameTimer.Stop();
+  pauseVideos();
+  publishPauseReasons();
+}
+
+// The wallpaper's preview picture stands in for a scene that never got to the screen, and counts as its first frame.
+void RenderHandler::showStillInstead() {
+  if (!presentedOnLayer_ && surface_ && surface_->layer) {
+    const std::string picture = surface::FindPreviewImage(scene_->sourcePath);
+    std::string error;
+    if (picture.empty()) {
+      ZLOG_INFO("no preview picture to show for the wallpaper that cannot be drawn: %s", scene_->sourcePath.c_str());
+    } else if (!still_.Show(surface_->layer, picture, error)) {
+      ZLOG_INFO("preview picture not shown: %s", error.c_str());
+    }
+  }
+  if (firstFrameReported_ || scene_->firstFramePresented) return;
+  firstFrameReported_ = true;
+  main_.sendFirstFrameOk();
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,137 @@
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include "Runtime/AudioResponse.h"
+#include "Runtime/HostInput.h"
+#include "Runtime/LiveProperties.h"
+#include "Runtime/MediaEvents.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/TextLayers.h"
+#include "Scene/Host/MainHandler.h"
+#include "Scene/Host/RenderHandler.h"
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/MetalRender/SupportChecks.h"
+#include "Scene/Parse/VideoPlaneVariants.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Scene/ScenePostProcess.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+
+void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath) {
+  if (!replaceScene(std::move(scene))) return;
+  firstFrameReported_ = false;
+  sceneDuringReconfigure_ = reconfiguring_;
+  if (!reconfiguring_) {
+    framesStopped_ = false;
+    health_ = Health::Well;
+  }
+  clearHeldFailure();
+  applyTimerRule();
+
+  equipRuntime();
+  applyUserOptions(false);
+  CancelSceneMetalVariants();
+  cachePath_ = std::move(cachePath);
+  if (renderer_) renderer_->SetPipelineArchivePath(cachePath_);
+  commitAudioRequirement();
+  main_.sendPointerInputCapability(scene_->acceptsPointerInput);
+
+  if (!reconfiguring_) selectSceneBackend();
+  media_.showParkedArtwork(scene_->imageSource.get());
+  if (!reconfiguring_ && heldFailure_ == SceneFailureStage::None) rebuildRenderGraph();
+  publishPauseReasons();
+  refreshFrameDemand();
+}
+
+bool RenderHandler::replaceScene(std::shared_ptr<Scene> scene) {
+  const bool cleared = !renderer_ || renderer_->clearLastRenderGraph();
+  graph_.reset();
+  if (!cleared) {
+    stopFrames(Health::Stopped);
+    return false;
+  }
+  if (scene_ && scene_->runtime) scene_->runtime->audio->SetAudioRequirementListener({});
+  const bool pointerBefore = !scene_ || scene_->acceptsPointerInput;
+  scene_.swap(scene);
+  if (!pointerBefore || !scene_->acceptsPointerInput) pointer.forgetEdges();
+  return true;
+}
+
+void RenderHandler::equipRuntime() {
+  SceneRuntimeContext* runtime = scene_->runtime.get();
+  if (!runtime) return;
+  runtime->texts->SetContentWakeHandler([wake = contentWake_] {
+    const std::lock_guard lock(wake->mutex);
+    if (wake->timer) wake->timer->RequestFrame();
+  });
+  if (surface_)
+    runtime->input->SetScreenResolution({static_cast<float>(surface_->width), static_cast<float>(surface_->height)});
+  runtime->media->SetMediaIntegrationEnabled(media_.enabled());
+  if (media_.enabled()) media_.replayTo(*runtime);
+}
+
+void RenderHandler::selectSceneBackend() {
+  if (!scene_ || !surface_) return;
+  SceneBackendSelection selection = metal::EvaluateMetalSupport(*scene_);
+  if (selection.failureStage != SceneFailureStage::None)
+    return holdFailedScene(selection.failureStage, std::move(selection.reason));
+  if (!rendererReady()) {
+    std::string error;
+    if (!createRenderer(error)) {
+      if (error.empty()) error = "the native renderer could not be prepared";
+      return holdFailedScene(SceneFailureStage::Prepare, std::move(error));
+    }
+    reapplyPresentation();
+  }
+  publishSelection(std::move(selection));
+}
+
+void RenderHandler::commitAudioRequirement() {
+  ++audioGeneration_;
+  bool needed = false;
+  if (scene_->runtime) {
+    scene_->runtime->audio->SetAudioRequirementListener(main_.audioRequirementReporter(audioGeneration_));
+    needed = scene_->runtime->audio->SceneRequiresAudioResponse();
+  }
+  main_.sendAudioRequirement(audioGeneration_, needed);
+}
+
+void RenderHandler::applyPropertyPreview() {
+  std::optional<PropertyMap> choices;
+  {
+    const std::lock_guard lock(previewMutex_);
+    choices.swap(pendingPreview_);
+  }
+  if (!choices || !scene_ || !scene_->runtime) return;
+  std::vector<std::string> held = scene_->runtime->properties->PreviewProjectPropertyOverride(*choices).heldAtLoad;
+  if (held == heldPropertyNames_) return;
+  heldPropertyNames_ = std::move(held);
+  std::string names;
+  for (const std::string& name : heldPropertyNames_) names += (names.empty() ? "" : ", ") + name;
+  if (!names.empty())
+    ZLOG_INFO("property preview: held at the loaded value until the scene loads again: %s", names.c_str());
+}
+
+void RenderHandler::applyUserOptions(bool mayRebuild) {
+  if (!scene_) return;
+  const WeUserOptions& options = presentation_.options;
+  for (const auto& process : scene_->postProcess) {
+    if (process->name != "__ccsimple" || process->steps.empty()) continue;
+    const auto* pass = std::get_if<ScenePostProcessPass>(&process->steps.front());
+    const auto material = pass && pass->node && pass->node->mesh ? pass->node->mesh->FirstMaterial() : nullptr;
+    if (!material) continue;
+    const float brightness = options.brightness / 50;
+    material->constants["g_Params"] = {brightness * brightness, std::sqrt(options.contrast / 50),
+                                       std::sqrt(options.saturation / 50), options.hueShift / 100 - 0.5f};
+    material->constants["g_LutParams"] = {options.filterStrength / 100};
+  }
+  if (!scene_->shaderValueUpdater) return;
+  scene_->shaderValueUpdater->SetUserMouseParallax(options.mouseParallax);
+  const bool changed = std::exchange(userParallax_, options.mouseParallax) != options.mouseParallax;
+  if (changed && mayRebuild && graph_) rebuildRenderGraph();
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,93 @@
+#include "Scene/Host/SceneLoading.h"
+
+#include <exception>
+#include <filesystem>
+#include <utility>
+
+#include "Audio/SoundManager.h"
+#include "Fs/IBinaryStream.h"
+#include "Fs/VFS.h"
+#include "Project/ProjectManifest.h"
+#include "Project/SceneSourceResolver.h"
+#include "Scene/MetalRender/MetalRender.h"
+#include "Scene/Parse/WPSceneParser.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud {
+namespace {
+
+std::string ReadDocument(fs::VFS& files, const std::string& path) {
+  const auto stream = files.Open(path);
+  return stream ? stream->ReadAllStr() : std::string();
+}
+
+std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManager& sounds, std::string& error) {
+  SceneSourceResolution resolution;
+  if (!ResolveSceneSourcePaths(settings.source, &resolution, &error)) {
+    error = "the source cannot be resolved: " + error;
+    return nullptr;
+  }
+  if (resolution.status != SceneSourceResolution::Status::Resolved) {
+    error = std::string("the project is not a scene (") + ToString(resolution.manifest.type) + ")";
+    return nullptr;
+  }
+  const SceneSourcePaths& paths = resolution.paths;
+
+  auto files = std::make_unique<fs::VFS>();
+  if (!MountSceneFileSpace(*files, settings.assetsPath, paths, settings.cachePath, &error)) return nullptr;
+  const std::string document = ReadDocument(*files, "/assets/" + paths.sceneEntry);
+  if (document.empty()) {
+    error = "the scene file is missing or empty: " + paths.sceneEntry;
+    return nullptr;
+  }
+  PropertyMap defaults, values;
+  const std::string project = ProjectFileOf(settings.source);
+  if (!project.empty() && !ReadSceneProperties(project, settings.savedChoices, &defaults, &values, &error))
+    return nullptr;
+
+  SceneParseRequest request;
+  request.sceneId = paths.folderName;
+  request.sourcePath = settings.source;
+  request.propertyValues = &values;
+  request.propertyDefaults = &defaults;
+  request.packageVersion = ReadPackageVersion(paths.packagePath);
+  request.quality = settings.quality;
+  request.storageDirectory = settings.storage.directory;
+  request.storageScreenId = settings.storage.screenKey;
+  request.storageReadOnly = settings.storage.readOnly;
+  request.userOptions = settings.userOptions;
+  request.sampleCountChooser = metal::MetalRender::SelectSampleCountForDevice;
+
+  sounds.UnMountAll();
+  std::shared_ptr<Scene> scene = WPSceneParser().Parse(request, document, *files, sounds);
+  if (!scene) {
+    error = "the parse produced no scene: " + settings.source;
+    return nullptr;
+  }
+  scene->sourcePath = settings.source;
+  scene->vfs = std::move(files);
+  return scene;
+}
+
+}  // namespace
+
+std::shared_ptr<Scene> LoadScene(const SceneLoadSettings& settings, audio::SoundManager& sounds, std::string& error) {
+  try {
+    return Load(settings, sounds, error);
+  } catch (const std::exception& exception) {
+    error = std::string("building it failed: ") + exception.what();
+  } catch (...) {
+    error = "building it failed";
+  }
+  return nullptr;
+}
+
+std::string ProjectFileOf(const std::string& source) {
+  const std::filesystem::path path(source);
+  if (path.filename() == "project.json") return source;
+  const std::filesystem::path project = path.parent_path() / "project.json";
+  std::error_code error;
+  return std::filesystem::is_regular_file(project, error) ? project.string() : std::string();
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,149 @@
+#include <utility>
+
+#include "Runtime/HostInput.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Host/HostMessages.h"
+#include "Scene/Host/MainHandler.h"
+#include "Scene/Host/RenderHandler.h"
+#include "Scene/Host/SurfaceTicket.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud {
+
+void RenderHandler::adoptSurface(std::shared_ptr<RenderInitInfo> info) {
+  if (surface_ && surface_->posters) surface_->posters->setTrigger({});
+  if (!surface_ || surface_->layer != info->layer) {
+    presentedOnLayer_ = false;
+    still_.Hide();
+  }
+  surface_ = std::move(info);
+  frameTimer.SetDisplayRefreshPeriod(DisplayRefreshPeriod(surface_->displayId));
+
+  const auto poster = [weak = weak_from_this()](RenderCommand command) {
+    return [weak, command] { PostCommand(weak.lock(), command); };
+  };
+  surface_->displayChanged = poster(RenderCommand::RefreshDisplayOutput);
+  if (surface_->posters) surface_->posters->setTrigger(poster(RenderCommand::PosterRequest));
+  if (scene_ && scene_->runtime)
+    scene_->runtime->input->SetScreenResolution(
+        {static_cast<float>(surface_->width), static_cast<float>(surface_->height)});
+}
+
+void RenderHandler::initSurface(const std::shared_ptr<RenderInitInfo>& info) {
+  adoptSurface(info);
+  const std::uint64_t epoch = surfaceEpoch_.fetch_add(1, std::memory_order_release) + 1;
+  surfaceInitialised_.store(true, std::memory_order_release);
+  sceneDuringReconfigure_ = framesStopped_ = reconfiguring_ = false;
+  health_ = Health::Well;
+  clearHeldFailure();
+  // A renderer that draws into the old layer has to move to the new one.
+  if (renderer_) takeNewSurface(false);
+  applyTimerRule();
+  main_.sendCmdLoadScene(epoch);
+  publishPauseReasons();
+}
+
+void RenderHandler::beginReconfigure(const looper::Message& message) {
+  std::shared_ptr<SurfaceTicket> ticket;
+  message.findObject("ticket", &ticket);
+  TicketGuard guard(std::move(ticket));
+  framesStopped_ = reconfiguring_ = true;
+  frameTimer.Stop();
+  pauseVideos();
+  publishPauseReasons();
+  still_.Hide();
+  guard.result = !rendererReady() || renderer_->releaseSurface();
+}
+
+void RenderHandler::finishReconfigure(const looper::Message& message) {
+  std::shared_ptr<SurfaceTicket> ticket;
+  std::shared_ptr<RenderInitInfo> info;
+  message.findObject("ticket", &ticket);
+  TicketGuard guard(std::move(ticket));
+  if (!message.findObject("info", &info) || !info) return;
+
+  adoptSurface(std::move(info));
+  surfaceInitialised_.store(true, std::memory_order_release);
+  reconfiguring_ = false;
+  const bool selectionDeferred = std::exchange(sceneDuringReconfigure_, false) && scene_;
+  if (renderer_) {
+    guard.result = takeNewSurface(selectionDeferred);
+  } else if (heldFailure_ != SceneFailureStage::None) {
+    if (scene_) showStillInstead();
+    guard.result = true;
+  } else {
+    framesStopped_ = false;
+    health_ = Health::Well;
+    if (selectionDeferred) selectSceneBackend();
+    guard.result = !selectionDeferred || heldFailure_ != SceneFailureStage::None || rebuildRenderGraph();
+    applyTimerRule();
+  }
+  publishPauseReasons();
+}
+
+// True when the scene is drawn on the new surface, or its failure is held and reported.
+bool RenderHandler::takeNewSurface(bool selectionDeferred) {
+  if (!renderer_->resetSurface(rendererInfo())) {
+    holdFailedScene(SceneFailureStage::Surface, renderer_->lastError());
+    return false;
+  }
+  renderer_->InvalidatePresentedFrame();
+  if (selectionDeferred) selectSceneBackend();
+  if (heldFailure_ != SceneFailureStage::None) return true;
+  if (scene_) {
+    if (!rebuildRenderGraph()) return false;
+  } else {
+    framesStopped_ = false;
+    health_ = Health::Well;
+  }
+  applyTimerRule();
+  pauseVideos();
+  refreshFrameDemand();
+  return true;
+}
+
+metal::MetalRenderInitInfo RenderHandler::rendererInfo() const {
+  metal::MetalRenderInitInfo info;
+  info.layer = surface_->layer.get();
+  info.width = surface_->width;
+  info.height = surface_->height;
+  info.requestedWidth = surface_->renderWidth;
+  info.requestedHeight = surface_->renderHeight;
+  info.scale = surface_->scale;
+  info.displayChanged = surface_->displayChanged;
+  info.hdrAllowed = surface_->hdr;
+  info.displayId = surface_->displayId;
+  if (const auto& posters = surface_->posters) {
+    info.posterRequested = [posters] { return posters->wanted(); };
+    info.posterReady = [posters](std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height,
+                                 bool bgra) { posters->ready(pixels, width, height, bgra); };
+  }
+  return info;
+}
+
+bool RenderHandler::createRenderer(std::string& error) {
+  destroyRenderer();
+  auto renderer = std::make_unique<metal::MetalRender>();
+  if (!renderer->init(rendererInfo())) {
+    error = renderer->lastError();
+    return false;
+  }
+  renderer_ = std::move(renderer);
+  if (!cachePath_.empty()) renderer_->SetPipelineArchivePath(cachePath_);
+  return true;
+}
+
+void RenderHandler::reapplyPresentation() {
+  renderer_->SetCounters(&counters);
+  renderer_->SetZadaradudScalingMode(presentation_.scalingMode);
+  renderer_->SetZadaradudScalingFactor(presentation_.scalingFactor);
+  renderer_->SetZadaradudHorizontalFlip(presentation_.horizontalFlip);
+  renderer_->SetVideoPlaybackRate(presentation_.playbackRate);
+  renderer_->SetZadaradudFraming(presentation_.framing);
+  pauseVideos();
+  if (!scene_) return;
+  scene_->renderScale = presentation_.renderScale;
+  scene_->resolution = CurrentSceneResolution();
+}
+
+}  // namespace zadaradud
