@@ -60,7 +60,7 @@ void CameraBindings::ApplySceneZoom(double zoom) {
 
 void CameraBindings::RegisterCameraShake(Value enabled, Value amplitude, Value speed, Value roughness) {
   if (!enabled || !amplitude || !speed || !roughness) return;
-  Shake& shake = shake_.emplace();
+  Shake& shake = shake_.emplace(Shake{});
   const auto bind = [this](std::string_view setting, Value value, auto write) {
     context_.general->AliasSceneGeneralDriver(setting, value.get());
     context_.values->RegisterDynamicValueListener(std::move(value), write, true);

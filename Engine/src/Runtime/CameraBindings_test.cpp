@@ -45,6 +45,11 @@ TEST_F(CameraBindingsTest, TheZoomNarrowsTheViewOfTheSceneAndOfLinkedCameras) {
   cameras.RegisterSceneZoom(std::move(owned));
   EXPECT_EQ(global->projection.width, 960);
   EXPECT_EQ(linked->projection.height, 540);
+  // What lies half-way to the canvas's corner fills the view's corner.
+  global->Node()->SetTranslate({960, 540, 0});
+  const Vector4d corner = global->GetViewProjectionMatrix() * Vector4d{1440, 810, 0, 1};
+  EXPECT_NEAR(corner.x() / corner.w(), 1, 1e-9);
+  EXPECT_NEAR(corner.y() / corner.w(), 1, 1e-9);
   constexpr float infinity = std::numeric_limits<float>::infinity();
   for (const auto& [value, width] : {std::pair{4.0f, 480.0},
                                      {0.0f, 1920.0},

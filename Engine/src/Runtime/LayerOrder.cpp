@@ -65,7 +65,8 @@ const LayerOrder::Ranks& LayerOrder::GetRanks() const {
   ranks.layers.reserve(layerOrder_.size());
   for (std::size_t i = 0; i < layerOrder_.size(); ++i) {
     const bool hidden = IsTemplate(layerOrder_[i]);
-    ranks.layers.try_emplace(layerOrder_[i], i, hidden ? -1 : static_cast<int>(ranks.visible.size()));
+    const int visible = hidden ? -1 : static_cast<int>(ranks.visible.size());
+    ranks.layers.try_emplace(layerOrder_[i], Ranks::Rank{i, visible});
     if (!hidden) ranks.visible.push_back(i);
   }
   return ranks;

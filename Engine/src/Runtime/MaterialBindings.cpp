@@ -64,14 +64,11 @@ void MaterialBindings::RegisterMaterialConstant(Material material, std::string c
                                                 std::shared_ptr<const MaterialConstantAnimation> animation) {
   if (!material || constant.empty() || !value) return;
   DynamicValue* const bound = context_.values->Own(std::move(value));
-  SyncMaterialConstant(materialConstantBindings_.emplace_back(
-      MaterialConstantBinding{material, std::move(constant), bound, IsScripted(*bound), std::move(animation)}));
+  materialConstantBindings_.push_back({material, std::move(constant), bound, IsScripted(*bound), std::move(animation)});
+  SyncMaterialConstant(materialConstantBindings_.back(), *material);
 }
 
-void MaterialBindings::SyncMaterialConstant(MaterialConstantBinding& binding) {
-  const std::shared_ptr<SceneMaterial> material = binding.material.lock();
-  if (!material) return;
-
+void MaterialBindings::SyncMaterialConstant(MaterialConstantBinding& binding, SceneMaterial& material) {
   if (binding.animation) {
     const double frame = binding.animation->clock ? binding.animation->clock->frame : 0;
     if (frame != binding.animationFrame) binding.cache = ConstantAt(*binding.animation, frame);
@@ -81,15 +78,20 @@ void MaterialBindings::SyncMaterialConstant(MaterialConstantBinding& binding) {
     binding.seenVersion = binding.value->version();
   }
 
-  const auto constant = material->constants.find(binding.constant);
-  if (constant == material->constants.end())
-    material->constants.emplace(binding.constant, binding.cache);
+  const auto constant = material.constants.find(binding.constant);
+  if (constant == material.constants.end())
+    material.constants.emplace(binding.constant, binding.cache);
   else if (constant->second != binding.cache)
     constant->second = binding.cache;
 }
 
 void MaterialBindings::ApplyMaterialConstantBindings() {
-  for (MaterialConstantBinding& binding : materialConstantBindings_) SyncMaterialConstant(binding);
+  std::shared_ptr<SceneMaterial> material;  // mostly the same for several bindings in a row
+  for (MaterialConstantBinding& binding : materialConstantBindings_) {
+    if (binding.material.owner_before(material) || material.owner_before(binding.material))
+      material = binding.material.lock();
+    if (material) SyncMaterialConstant(binding, *material);
+  }
 }
 
 void MaterialBindings::ForgetMaterials(const std::unordered_set<const SceneMaterial*>& gone) {

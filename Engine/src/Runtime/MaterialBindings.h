@@ -82,7 +82,7 @@ class MaterialBindings {
     double animationFrame = kNoFrame;
   };
 
-  static void SyncMaterialConstant(MaterialConstantBinding& binding);
+  static void SyncMaterialConstant(MaterialConstantBinding& binding, SceneMaterial& material);
   static void ApplyMaterialColorAnimation(MaterialColorBinding& binding);
 
   SceneRuntimeContext& context_;
