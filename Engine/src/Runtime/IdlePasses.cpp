@@ -37,6 +37,12 @@ void RuntimeCamera::ApplyGlobalCameraPaths(double) {}
 bool RuntimeCamera::GlobalCameraPathsActive() const { return false; }
 
 void CursorEvents::DispatchDeferredCursorFrame() {}
+void CursorEvents::SetNodeCursorTarget(std::string, bool, bool, bool) {}
+void GeneralSettings::RegisterSceneGeneral(const wpscene::WPSceneGeneral&) {}
+void GeneralSettings::RegisterSceneForceSettings(const wpscene::WPSceneGeneral&) {}
+void GeneralSettings::SeedSceneGeneralValue(std::string_view, std::span<const float>) {}
+void GeneralSettings::CopySceneGeneralSettings(wpscene::WPSceneGeneral&) const {}
+void GeneralSettings::SetSceneGeneralBloomWriter(BloomWriter) {}
 void GeneralSettings::CommitSceneGeneralChanges() {}
 void GeneralSettings::AliasSceneGeneralDriver(std::string_view, DynamicValue*) {}
 void GeneralSettings::AddSceneGeneralUniformMaterial(std::shared_ptr<SceneMaterial>) {}

@@ -1,0 +1,75 @@
+#include "Scene/Parse/SceneRuntime.h"
+
+#include <memory>
+#include <nlohmann/json.hpp>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "Runtime/DynamicValue.h"
+#include "Runtime/LayerNames.h"
+#include "Runtime/LayerOrder.h"
+#include "Runtime/LiveProperties.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/ScriptSchedule.h"
+#include "Scene/IImageParser.h"
+#include "Scene/Parse/LayerTextureRef.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/ScriptLiterals.h"
+#include "Scene/Parse/WPSceneParser.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud {
+
+using nlohmann::json;
+
+void StartRuntime(Scene& scene, const SceneParseRequest& request) {
+  if (!request.propertyValues) return;
+  SceneRuntimeBootstrap bootstrap;
+  bootstrap.width = scene.canvasSize[0];
+  bootstrap.height = scene.canvasSize[1];
+  bootstrap.projectProperties = *request.propertyValues;
+  if (request.propertyDefaults) bootstrap.defaultProperties = *request.propertyDefaults;
+  scene.runtime = std::make_unique<SceneRuntimeContext>(std::move(bootstrap));
+  scene.runtime->AttachScene(&scene);
+  if (ISceneScriptStorage* const storage = scene.runtime->ScriptStorage())
+    storage->Configure(request.storageDirectory, request.storageScreenId, request.storageReadOnly);
+  // The image source belongs to the scene.
+  scene.imageSource->SetVariantCondition([&scene](std::string_view property, std::string_view value) {
+    return TextureVariantCondition(scene, property, value);
+  });
+}
+
+bool TextureVariantCondition(const Scene& scene, std::string_view property, std::string_view value) {
+  const DynamicValue* const held = scene.runtime ? scene.runtime->properties->FindPropertyValue(property) : nullptr;
+  if (!held) return false;
+  if (!value.empty()) return DynamicValue::ChoiceMatches(*held, value);
+  const std::string text = held->toString();
+  return !text.empty() && text != "0" && text != "false";
+}
+
+void HandOverLayers(ParseContext& ctx) {
+  SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
+  if (!runtime) return;
+  std::vector<std::string> order;
+  for (const ParsedLayer& layer : ctx.layers) order.push_back(layer.name);
+  runtime->order->SetLayerOrder(std::move(order));
+
+  ScriptSources scripts;
+  CollectScriptSources(*ctx.objects, scripts);
+  if (!MentionedIn(scripts, "getInitialLayerConfig")) return;
+  runtime->names->RequestInitialLayerConfig();
+  runtime->names->SetInitialLayerConfigProvider([objects = std::make_shared<const json>(*ctx.objects)](int id) {
+    for (const json& object : *objects)
+      if (object.is_object() && LayerIdOf(object) == id) return object.dump();
+    return std::string();
+  });
+}
+
+void StartSceneScripts(ParseContext& ctx) {
+  if (!ctx.scene->runtime) return;
+  for (const ParseContext::SceneScript& script : ctx.sceneScripts)
+    ctx.scene->runtime->scripts->RegisterSceneScript(script.layer, script.source);
+}
+
+}  // namespace zadaradud

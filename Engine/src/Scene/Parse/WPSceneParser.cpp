@@ -1,0 +1,238 @@
+#include "Scene/Parse/WPSceneParser.h"
+
+#include <algorithm>
+#include <chrono>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <nlohmann/json.hpp>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Bloom.h"
+#include "Scene/Parse/BuildLayers.h"
+#include "Scene/Parse/CameraFade.h"
+#include "Scene/Parse/ColourOptions.h"
+#include "Scene/Parse/ExternalMaterials.h"
+#include "Scene/Parse/FlushPendingMetalTranslations.h"
+#include "Scene/Parse/LayerTextureRef.h"
+#include "Scene/Parse/LayerTree.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/ParseSession.h"
+#include "Scene/Parse/PassthroughCards.h"
+#include "Scene/Parse/PlanEntries.h"
+#include "Scene/Parse/QuadMesh.h"
+#include "Scene/Parse/RuntimeImageSource.h"
+#include "Scene/Parse/SceneFrame.h"
+#include "Scene/Parse/SceneLighting.h"
+#include "Scene/Parse/SceneRuntime.h"
+#include "Scene/Parse/SceneSettings.h"
+#include "Scene/Parse/SceneTargetChanges.h"
+#include "Scene/Parse/WPShaderParser.h"
+#include "Scene/Parse/WPShaderValueUpdater.h"
+#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/wpscene/AssetJson.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Parse/wpscene/WPScene.h"
+#include "Scene/Scene.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+using nlohmann::json;
+
+class ShaderSession {
+ public:
+  ShaderSession() { WPShaderParser::BeginShaderSession(); }
+  ~ShaderSession() { WPShaderParser::EndShaderSession(); }
+  ShaderSession(const ShaderSession&) = delete;
+  ShaderSession& operator=(const ShaderSession&) = delete;
+};
+
+bool ReadSceneDocument(const std::string& text, json& document) {
+  if (!wpscene::ParseBoundedJson(text, document) || !document.is_object()) {
+    ZLOG_ERROR("the scene file is not a JSON document with an object at its top");
+    return false;
+  }
+  if (!wpscene::Member(document, "objects").is_array()) {
+    ZLOG_ERROR("the scene file has no list of objects");
+    return false;
+  }
+  return true;
+}
+
+std::shared_ptr<Scene> MakeScene(const SceneParseRequest& request, const fs::VFS& vfs, bool perspective) {
+  auto scene = std::make_shared<Scene>();
+  scene->sceneId = request.sceneId;
+  scene->sourcePath = request.sourcePath;
+  scene->imageSource = std::make_unique<RuntimeImageSource>(std::make_unique<WPTexImageParser>(&vfs));
+  scene->shaderValueUpdater = std::make_unique<WPShaderValueUpdater>(*scene, std::chrono::system_clock::now);
+  scene->quad.submeshes->push_back(MakeQuad(kFullQuadPositions, kFullQuadCoordinates));
+  scene->usesPerspectiveCamera = perspective;
+  scene->followsSurface = perspective;
+  return scene;
+}
+
+void StartContext(ParseContext& ctx, std::shared_ptr<Scene> scene, fs::VFS& vfs, const json& objects,
+                  const wpscene::WPScene& document) {
+  ctx.shaderValueUpdater = static_cast<WPShaderValueUpdater*>(scene->shaderValueUpdater.get());
+  ctx.scene = std::move(scene);
+  ctx.vfs = &vfs;
+  ctx.objects = &objects;
+  ctx.orthographic = document.general.orthogonal;
+  ctx.orthographicSized = document.general.orthogonalSized;
+  constexpr std::uint32_t kFirstModernVersion = 5;
+  ctx.legacyScene = static_cast<std::uint32_t>(document.version) < kFirstModernVersion;
+}
+
+void FindParticleDependencies(ParseContext& ctx) {
+  for (const json& object : *ctx.objects) {
+    for (const json& dependency : wpscene::ListMember(object, "dependencies")) {
+      const json& type = wpscene::Member(dependency, "type");
+      const auto id = wpscene::ReadExactInteger(wpscene::Member(dependency, "id"));
+      if (!id || (type != "emitterimage" && type != "collisionmodel")) continue;
+      ctx.dependencyIds.insert(*id);
+      if (type == "emitterimage") ctx.emitterImageIds.insert(*id);
+    }
+  }
+}
+
+LayerDemand FindDemand(const ParseContext& ctx, const json& withMaterials, const LayerObjectIndex& index,
+                       const ScriptSources& scripts) {
+  return {ctx.dependencyIds, CollectReachableLayerIds(withMaterials, index, ctx.vfs),
+          DeclaresReflectionTexture(withMaterials), ReadScriptLiterals(scripts)};
+}
+
+void NoteWhatObjectsUse(ParseContext& ctx, const std::vector<LayerTextureRef>& references,
+                        const ScriptSources& scripts) {
+  for (const LayerTextureRef& reference : references)
+    if (reference.layer != 0) ctx.textureReferencedIds.insert(reference.layer);
+  ctx.getEffectUsed = ctx.scene->runtime && MentionedIn(scripts, "getEffect");
+  ctx.multisampledModels = ctx.scene->requestedMsaa > 1 && std::ranges::any_of(*ctx.objects, [](const json& object) {
+                             return !wpscene::Member(object, "model").is_null();
+                           });
+}
+
+void PlanShadows(ParseContext& ctx) {
+  Scene& scene = *ctx.scene;
+  scene.shadows.flat = ctx.orthographic;
+  scene.shadows.cookiesUsed = scene.lightConfig.spotCookie + scene.lightConfig.spotShadowCookie != 0;
+  if (ctx.shadowsActive)
+    RefreshSceneShadows(scene);
+  else if (scene.shadows.cookiesUsed)
+    PlanSceneShadows(scene, ctx.orthographic);
+}
+
+void AddVolumetricLight(ParseContext& ctx) {
+  if (ctx.scene->volumetricsQuality == 0) return;
+  if (!BuildVolumetrics(ctx)) throw std::runtime_error("Volumetrics needs its utility materials");
+  InstallVolumetrics(ctx);
+}
+
+// A layer's work that fails is the layer's loss alone.
+void RunQueued(std::vector<std::function<void()>>& queue) {
+  for (std::size_t i = 0; i < queue.size(); ++i) {
+    try {
+      std::exchange(queue[i], nullptr)();
+    } catch (const std::exception& e) {
+      ZLOG_ERROR("finishing a layer failed: %s", e.what());
+    }
+  }
+  queue.clear();
+}
+
+void AddBloom(ParseContext& ctx, const wpscene::WPSceneGeneral& general, bool wanted) {
+  const std::shared_ptr<BloomBindings> bindings = BindBloomSettings(ctx, general);
+  try {
+    BuildBloom(ctx, general, wanted && !ctx.objects->empty(), bindings);
+  } catch (const std::exception& e) {
+    ZLOG_ERROR("the scene is drawn without bloom: %s", e.what());
+  }
+}
+
+void HandOverFindings(Scene& scene, const std::vector<LayerTextureRef>& references, const LayerObjectIndex& index) {
+  for (const LayerTextureRef& reference : references) scene.compositeLayers.insert(reference.layer);
+  scene.nativeRefusal = ClassifyLayerTextureReferences(references, index);
+}
+
+void HandOverFailures(Scene& scene) {
+  scene.shaderFailures = std::exchange(g_shader_failures, {});
+  scene.missingFiles = std::exchange(g_missing_files, {});
+}
+
+}  // namespace
+
+std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, const std::string& text, fs::VFS& vfs,
+                                            audio::SoundManager&) {
+  json json;
+  if (!ReadSceneDocument(text, json)) return nullptr;
+  const ParseSession session;
+  const ShaderSession shaders;
+  const nlohmann::json& objects = json["objects"];
+  wpscene::WPScene document;
+  document.FromJson(json, request.packageVersion);
+  const wpscene::WPSceneGeneral& general = document.general;
+
+  const std::shared_ptr<Scene> scene = MakeScene(request, vfs, !general.orthogonal);
+  ParseContext ctx;
+  StartContext(ctx, scene, vfs, objects, document);
+
+  // What becomes of each object.
+  const LayerObjectIndex index = BuildLayerObjectIndex(objects);
+  g_parse_layer_index = &index;
+  const nlohmann::json withMaterials = WithExternalMaterials(objects, vfs);
+  ScriptSources scripts;
+  CollectScriptSources(objects, scripts);
+  FindParticleDependencies(ctx);
+  const std::vector<EntryPlan> plans = PlanEntries(objects, FindDemand(ctx, withMaterials, index, scripts));
+
+  // The scene around the layers.
+  SizeCanvas(ctx, general, plans);
+  StartRuntime(*scene, request);
+  const bool bloom = SettleQuality(ctx, request, general);
+  ApplySceneSettings(ctx, general);
+  DecideShadows(ctx);
+  scene->shaderValueUpdater->SetUserMouseParallax(request.userOptions.mouseParallax);
+  FollowSchemeBorderColor(*scene);
+  const std::vector<LayerTextureRef> references = CollectLayerTextureRefs(withMaterials, index, &vfs);
+  NoteWhatObjectsUse(ctx, references, scripts);
+  SetUpView(ctx, request, document);
+
+  BuildLayers(ctx, general, plans);
+
+  // What needs all layers.
+  LinkLayers(ctx);
+  AttachLayersToPuppets(ctx);
+  LayOutPassthroughCards(ctx);
+  AlignEffectOutputs(ctx);
+  PlanShadows(ctx);
+  ApplyDefaultDepthTarget(ctx);
+  AddVolumetricLight(ctx);
+  RunQueued(ctx.deferredWork);
+
+  // Post-processing, in the order drawn.
+  AddBloom(ctx, general, bloom);
+  AddColourOptions(ctx, request.userOptions);
+  BuildCameraFade(ctx, general.camerafade);
+
+  HandOverFindings(*scene, references, index);
+  FlushPendingMetalTranslations(*scene);
+  HandOverFailures(*scene);
+  HandOverLayers(ctx);
+  RunQueued(ctx.finishWork);
+  AddLiveSceneUniformMaterials(*scene);
+  StartSceneScripts(ctx);
+  return scene;
+}
+
+std::shared_ptr<Scene> WPSceneParser::Parse(std::string_view sceneId, const std::string& text, fs::VFS& vfs,
+                                            audio::SoundManager& sounds) {
+  SceneParseRequest request;
+  request.sceneId = sceneId;
+  return Parse(request, text, vfs, sounds);
+}
+
+}  // namespace zadaradud
