@@ -10,7 +10,11 @@
 namespace zadaradud {
 
 class Scene;
+struct LayerObjectIndex;
 struct ParseContext;
+
+// The document's objects, which textures may name; empty when there is no document.
+const LayerObjectIndex& LayerIndexOfThisBuild();
 
 // What a texture slot is bound to. A layer's picture ("_rt_link_7") is neither a file nor a target yet.
 struct ClassifiedTexture {
