@@ -2,6 +2,7 @@
 // order already, and goes to the file of its class together with the first thing that it acts on.
 #include "Runtime/CursorEvents.h"
 #include "Runtime/GeneralSettings.h"
+#include "Runtime/MediaEvents.h"
 #include "Runtime/ModelData.h"
 #include "Runtime/PuppetLayers.h"
 #include "Runtime/RuntimeCamera.h"
@@ -31,12 +32,19 @@ std::optional<Vector2f> TextLayers::TextLayerCentre(std::string_view) const { re
 void TextCards::RefreshTextEffectGates(const SceneImageEffect&) {}
 bool TextLayers::HasScriptedText() const { return false; }
 bool TextLayers::TextLayoutInFlight() const { return false; }
+void TextLayers::PumpTextLayerCache() {}
+void TextLayers::SetContentWakeHandler(std::function<void()>) {}
 
 void RuntimeCamera::RestoreGlobalCameraBase() {}
 void RuntimeCamera::ApplyGlobalCameraPaths(double) {}
 bool RuntimeCamera::GlobalCameraPathsActive() const { return false; }
 
+void MediaEvents::SetMediaIntegrationEnabled(bool) {}
+void MediaEvents::DispatchMediaEventJson(std::string_view) {}
+std::vector<std::pair<std::string, std::string>> MediaEvents::TakeUserShortcutRequests() { return {}; }
+
 void CursorEvents::DispatchDeferredCursorFrame() {}
+bool CursorEvents::DispatchCursorFrameEvents(bool wasInside) { return wasInside; }
 void CursorEvents::SetNodeCursorTarget(std::string, bool, bool, bool) {}
 void GeneralSettings::RegisterSceneGeneral(const wpscene::WPSceneGeneral&) {}
 void GeneralSettings::RegisterSceneForceSettings(const wpscene::WPSceneGeneral&) {}
