@@ -27,19 +27,45 @@ constexpr WPUniformInfo kLayerUniforms{BuiltIn::LayerModelMatrix,
                                        BuiltIn::EffectModelViewProjectionMatrix,
                                        BuiltIn::EffectModelViewProjectionMatrixInverse};
 
+// Nearly every matrix that places something has the last row 0, 0, 0, 1, and then three rows are enough.
 bool IsAffine(const Matrix4d& m) { return m(3, 0) == 0 && m(3, 1) == 0 && m(3, 2) == 0 && m(3, 3) == 1; }
 
-// Nearly every model matrix is affine, and then three rows are enough.
 Matrix4d Inverted(const Matrix4d& m) {
   if (!IsAffine(m)) return linalg::Inverse(m);
-  const Matrix3d turn = linalg::Inverse(linalg::Linear(m));
-  const Vector3d origin = -(turn * Vector3d{m(0, 3), m(1, 3), m(2, 3)});
-  Matrix4d inverse = Matrix4d::Identity();
-  for (int row = 0; row < 3; ++row) {
-    for (int column = 0; column < 3; ++column) inverse(row, column) = turn(row, column);
-    inverse(row, 3) = origin[row];
+  const Vector3d x{m(0, 0), m(1, 0), m(2, 0)}, y{m(0, 1), m(1, 1), m(2, 1)}, z{m(0, 2), m(1, 2), m(2, 2)};
+  const Vector3d origin{m(0, 3), m(1, 3), m(2, 3)};
+  const Vector3d yz = linalg::Cross(y, z);
+  const double scale = 1 / linalg::Dot(x, yz);
+  const Vector3d a = yz * scale, b = linalg::Cross(z, x) * scale, c = linalg::Cross(x, y) * scale;
+  return {a.x(),
+          b.x(),
+          c.x(),
+          0,
+          a.y(),
+          b.y(),
+          c.y(),
+          0,
+          a.z(),
+          b.z(),
+          c.z(),
+          0,
+          -linalg::Dot(a, origin),
+          -linalg::Dot(b, origin),
+          -linalg::Dot(c, origin),
+          1};
+}
+
+// projection * model
+Matrix4d Projected(const Matrix4d& projection, const Matrix4d& model) {
+  if (!IsAffine(model)) return projection * model;
+  Matrix4d m;
+  for (int column = 0; column < 4; ++column) {
+    const double x = model(0, column), y = model(1, column), z = model(2, column);
+    for (int row = 0; row < 4; ++row)
+      m(row, column) = projection(row, 0) * x + projection(row, 1) * y + projection(row, 2) * z;
   }
-  return inverse;
+  for (int row = 0; row < 4; ++row) m(row, 3) += projection(row, 3);
+  return m;
 }
 
 Matrix4d ScaledColumns(Matrix4d m, const Vector2d& scale) {
@@ -82,7 +108,7 @@ const SceneCamera& ViewCamera(const UniformDraw& draw) {
   return draw.ReadsBackground() && draw.scene.mainCamera ? *draw.scene.mainCamera : draw.camera;
 }
 
-Matrix4d ViewProjection(const UniformDraw& draw) {
+const Matrix4d& ViewProjection(const UniformDraw& draw) {
   return ProjectionOf(draw.scene, ViewCamera(draw), draw.ReadsBackground() || draw.InScene());
 }
 
@@ -107,8 +133,8 @@ void SendModelMatrices(const UniformDraw& draw, const Matrix4d& viewProjection, 
   draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
   draw.Send(BuiltIn::AltViewProjectionMatrix, viewProjection);
   draw.Send(BuiltIn::ModelMatrixInverse, [&] { return Inverted(model); });
-  draw.Send(BuiltIn::ModelViewProjectionMatrix, [&] { return viewProjection * model; });
-  draw.Send(BuiltIn::ModelViewProjectionMatrixInverse, [&] { return Inverted(viewProjection * model); });
+  draw.Send(BuiltIn::ModelViewProjectionMatrix, [&] { return Projected(viewProjection, model); });
+  draw.Send(BuiltIn::ModelViewProjectionMatrixInverse, [&] { return Inverted(Projected(viewProjection, model)); });
 }
 
 void SendLayerMatrices(const UniformDraw& draw) {
@@ -127,11 +153,11 @@ void SendLayerMatrices(const UniformDraw& draw) {
   if (!draw.scene.mainCamera || !draw.info.HasAny(kProjectedLayerUniforms)) return;
 
   const Matrix4d& projection = ProjectionOf(draw.scene, *draw.scene.mainCamera, true);
-  draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return projection * effect; });
-  draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return Inverted(projection * effect); });
+  draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return Projected(projection, effect); });
+  draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return Inverted(Projected(projection, effect)); });
   if (!layer) return;
-  draw.Send(BuiltIn::EffectTextureProjectionMatrix, [&] { return projection * texture; });
-  draw.Send(BuiltIn::EffectTextureProjectionMatrixInverse, [&] { return Inverted(projection * texture); });
+  draw.Send(BuiltIn::EffectTextureProjectionMatrix, [&] { return Projected(projection, texture); });
+  draw.Send(BuiltIn::EffectTextureProjectionMatrixInverse, [&] { return Inverted(Projected(projection, texture)); });
 }
 
 void SendVolumetricLight(const UniformDraw& draw) {

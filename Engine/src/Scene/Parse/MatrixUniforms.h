@@ -18,6 +18,6 @@ void SendLayerMatrices(const UniformDraw& draw);
 // After the others, because it replaces some of them.
 void SendVolumetricLight(const UniformDraw& draw);
 
-Matrix4d ViewProjection(const UniformDraw& draw);
+const Matrix4d& ViewProjection(const UniformDraw& draw);
 
 }  // namespace zadaradud

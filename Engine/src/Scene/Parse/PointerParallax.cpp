@@ -16,6 +16,8 @@ const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
 // Its children have a frame of their own, and it does not follow its parent.
 bool StandsAlone(const SceneNode& node) { return node.Absolute() && node.ChildFrame(); }
 
+Vector2d OriginOf(const Matrix4d& m) { return {m(0, 3), m(1, 3)}; }
+
 bool IsZero(const Vector2f& v) { return v.x() == 0 && v.y() == 0; }
 
 }  // namespace
@@ -116,9 +118,9 @@ Vector2d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, const S
                                                   const WPShaderValueData* data, bool forPicking) const {
   const SceneNode& owner = OwnerOf(node, data);
   const SceneNode& reference = orthographicParallax ? ParallaxRoot(node, data) : node;
-  const Matrix4d place = !orthographicParallax                            ? node.RenderTrans()
-                         : &reference != &owner && reference.ChildFrame() ? reference.ChildBase()
-                                                                          : reference.WorldTrans();
+  const Vector2d place = !orthographicParallax                            ? OriginOf(node.RenderTrans())
+                         : &reference != &owner && reference.ChildFrame() ? OriginOf(reference.ChildBase())
+                                                                          : OriginOf(reference.WorldTrans());
 
   const SceneNode& deep = orthographicParallax ? reference : owner;
   const bool ownRules = StandsAlone(owner) || (!forPicking && LeavesParallaxToFollowers(node, data));
@@ -129,7 +131,7 @@ Vector2d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, const S
   const double influence = cameraParallaxMouseInfluence, amount = cameraParallaxAmount;
   const double right = (0.5 - frame_.smoothedPointer.x()) * scene_.canvasSize[0] * influence;
   const double up = -(0.5 - frame_.smoothedPointer.y()) * scene_.canvasSize[1] * influence;
-  return {(place(0, 3) + right - eye.x()) * depth.x() * amount, (place(1, 3) + up - eye.y()) * depth.y() * amount};
+  return {(place.x() + right - eye.x()) * depth.x() * amount, (place.y() + up - eye.y()) * depth.y() * amount};
 }
 
 bool WPShaderValueUpdater::IsSceneParallaxDraw(const SceneNode& node, const SceneCamera& camera,

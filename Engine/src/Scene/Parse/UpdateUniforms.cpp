@@ -78,7 +78,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   draw.Send(BuiltIn::ParallaxPosition, [&] { return ParallaxPosition(); });
   SendScreen(draw, frame_);
 
-  const Matrix4d viewProjection = ViewProjection(draw);
+  const Matrix4d& viewProjection = ViewProjection(draw);
   SendCameraMatrices(draw, viewProjection);
   SendModelMatrices(draw, viewProjection, MoveWithPointer(draw, *node));
   SendLayerMatrices(draw);
