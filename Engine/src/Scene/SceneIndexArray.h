@@ -22,6 +22,8 @@ class SceneIndexArray {
   SceneIndexArray(SceneIndexArray&& other) noexcept;
   SceneIndexArray& operator=(SceneIndexArray&& other) noexcept;
   SceneIndexArray Copy() const;
+  // Another array over the same storage, for submeshes that draw parts of one mesh.
+  SceneIndexArray Share() const { return *this; }
 
   // Unique over all arrays and threads; never 0.
   static std::uint64_t NewRevision();
@@ -44,9 +46,10 @@ class SceneIndexArray {
   std::int64_t indexCount = -1;  // how many indices to draw; -1 for all
 
  private:
+  SceneIndexArray(const SceneIndexArray&) = default;
   void Allocate(std::size_t words);
 
-  std::unique_ptr<std::uint32_t[]> data_;
+  std::shared_ptr<std::uint32_t[]> data_;
   std::size_t size_ = 0;
   std::size_t capacity_ = 0;
   std::size_t byteSize_ = 0;

@@ -44,6 +44,8 @@ class SceneVertexArray {
   SceneVertexArray(std::vector<SceneVertexAttribute> attributes, std::size_t vertexCount);
   SceneVertexArray(SceneVertexArray&& other) noexcept;
   SceneVertexArray& operator=(SceneVertexArray&& other) noexcept;
+  // Another array over the same storage, for submeshes that draw parts of one mesh.
+  SceneVertexArray Share() const { return *this; }
 
   static int TypeCount(VertexType type);
   static int RealAttributeSize(const SceneVertexAttribute& attribute);
@@ -77,12 +79,14 @@ class SceneVertexArray {
   std::size_t UploadSize() const { return uploadLimit_.value_or(size_); }
 
  private:
+  SceneVertexArray(const SceneVertexArray&) = default;
+
   std::vector<SceneVertexAttribute> attributes_;
   std::size_t stride_ = 0;
   std::size_t capacity_ = 0;
   std::size_t size_ = 0;
   std::optional<std::size_t> uploadLimit_;
-  std::unique_ptr<float[]> data_;
+  std::shared_ptr<float[]> data_;
   std::map<std::string, bool, std::less<>> options_;
   std::vector<std::pair<std::string, std::string>> aliases_;
 };
