@@ -92,11 +92,9 @@ const Matrix4d& ProjectionOf(const Scene& scene, const SceneCamera& camera, bool
 }
 
 Matrix4d ModelOf(const UniformDraw& draw, const Vector2d& parallax) {
-  Matrix4d model = Matrix4d::Identity();
-  if (draw.ReadsBackground())
-    model = draw.node.WorldTrans();
-  else if (!draw.camera.noParallax)
-    model = draw.node.RenderTrans();
+  Matrix4d model = draw.readsBackground     ? draw.node.WorldTrans()
+                   : draw.camera.noParallax ? Matrix4d::Identity()
+                                            : draw.node.RenderTrans();
   model(0, 3) += parallax.x();
   model(1, 3) += parallax.y();
   return model;
@@ -105,11 +103,11 @@ Matrix4d ModelOf(const UniformDraw& draw, const Vector2d& parallax) {
 }  // namespace
 
 const SceneCamera& ViewCamera(const UniformDraw& draw) {
-  return draw.ReadsBackground() && draw.scene.mainCamera ? *draw.scene.mainCamera : draw.camera;
+  return draw.readsBackground && draw.scene.mainCamera ? *draw.scene.mainCamera : draw.camera;
 }
 
 const Matrix4d& ViewProjection(const UniformDraw& draw) {
-  return ProjectionOf(draw.scene, ViewCamera(draw), draw.ReadsBackground() || draw.InScene());
+  return ProjectionOf(draw.scene, ViewCamera(draw), draw.readsBackground || draw.inScene);
 }
 
 void SendCameraMatrices(const UniformDraw& draw, const Matrix4d& viewProjection) {

@@ -155,7 +155,8 @@ void WPShaderValueUpdater::SceneDrawWithoutUniforms(SceneNode* node, std::uint32
   const SceneCamera* const camera = CameraNamed(name);
   const WPShaderValueData* const data = records_.Find(node, pass).data;
   if (!camera || !data || name == "effect") return;
-  const bool readsBackground = ReadsBackground(*node, pass);
+  const SceneMaterial* const material = MaterialOf(*node, pass);
+  const bool readsBackground = material && ReadsBackground(*material);
   KeepParallaxOffset(*node, *camera, data, readsBackground, DrawParallaxOffset(*node, *camera, data, readsBackground));
 }
 

@@ -36,9 +36,8 @@ struct UniformDraw {
   const WPShaderValueData* data;  // null for none
   const WPUniformInfo& info;
   const IShaderValueUpdater::SetUniform& set;
-
-  bool ReadsBackground() const;  // a compose layer's pass: it shows what lies behind it, where that lies
-  bool InScene() const;          // drawn into the scene's picture, not into an effect's
+  bool readsBackground;  // a compose layer's pass: it shows what lies behind it, where that lies
+  bool inScene;          // drawn into the scene's picture, not into an effect's
 
   // The value may be a function that works it out; it is called only when the shader declares the uniform.
   template <class Value>

@@ -80,7 +80,8 @@ Vector2f WPShaderValueUpdater::MovedDepth(const SceneNode& node, std::uint32_t p
   const std::string_view name = CameraName(node, cameraName);
   const SceneCamera* const camera = CameraNamed(name);
   if (!camera || name == "effect" || camera->noParallax) return {};
-  return EffectiveParallaxDepth(node, record.data, ReadsBackground(node, pass));
+  const SceneMaterial* const material = MaterialOf(node, pass);
+  return EffectiveParallaxDepth(node, record.data, material && ReadsBackground(*material));
 }
 
 std::uint32_t WPShaderValueUpdater::FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass,
@@ -97,7 +98,8 @@ std::uint32_t WPShaderValueUpdater::FrameVaryingUniforms(const SceneNode* node, 
 DrawTransformInputs WPShaderValueUpdater::TransformInputs(const SceneNode* node, std::uint32_t pass,
                                                           std::string_view cameraName, const HasUniform& has) {
   constexpr DrawTransformInputs everything;
-  if (!node || !has || !MaterialOf(*node, pass) || ReadsBackground(*node, pass)) return everything;
+  const SceneMaterial* const material = node ? MaterialOf(*node, pass) : nullptr;
+  if (!material || !has || ReadsBackground(*material)) return everything;
   const std::string_view name = CameraName(*node, cameraName);
   const SceneCamera* const camera = CameraNamed(name);
   if (!camera || (!camera->noParallax && name != "effect")) return everything;

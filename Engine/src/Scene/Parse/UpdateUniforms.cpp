@@ -54,9 +54,6 @@ void SendTargetSizes(const UniformDraw& draw) {
 
 }  // namespace
 
-bool UniformDraw::ReadsBackground() const { return material.name == "composelayer"; }
-bool UniformDraw::InScene() const { return !camera.noParallax && node.camera != "effect"; }
-
 ShaderValue PointerStateValue(const UniformFrameState& frame) {
   const bool down = (frame.buttons & 1) != 0, pressed = down && (frame.lastButtons & 1) == 0;
   return {float(down), float(down), float(pressed), 0};
@@ -71,7 +68,15 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
 
   const UniformRecords::Draw record = records_.Find(node, pass);
   if (!record.info) return;
-  const UniformDraw draw{scene_, *node, *material, *camera, record.data, *record.info, set};
+  const UniformDraw draw{.scene = scene_,
+                         .node = *node,
+                         .material = *material,
+                         .camera = *camera,
+                         .data = record.data,
+                         .info = *record.info,
+                         .set = set,
+                         .readsBackground = ReadsBackground(*material),
+                         .inScene = !camera->noParallax && node->camera != "effect"};
   SendPose(draw, puppetFollowers_.ChannelWeights(node));
   SendClocks(draw, frame_);
   SendPointer(draw, frame_);
@@ -91,10 +96,9 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
 }
 
 Vector2d WPShaderValueUpdater::MoveWithPointer(const UniformDraw& draw, SceneNode& node) const {
-  if (!draw.data || !FollowsPointer() || !draw.InScene()) return {};
-  const bool readsBackground = draw.ReadsBackground();
-  const Vector2d offset = DrawParallaxOffset(node, ViewCamera(draw), draw.data, readsBackground);
-  KeepParallaxOffset(node, draw.camera, draw.data, readsBackground, offset);
+  if (!draw.data || !FollowsPointer() || !draw.inScene) return {};
+  const Vector2d offset = DrawParallaxOffset(node, ViewCamera(draw), draw.data, draw.readsBackground);
+  KeepParallaxOffset(node, draw.camera, draw.data, draw.readsBackground, offset);
   return offset;
 }
 

@@ -138,9 +138,6 @@ const SceneMaterial* WPShaderValueUpdater::MaterialOf(const SceneNode& node, std
   return node.mesh && pass < node.mesh->materials.size() ? node.mesh->materials[pass].get() : nullptr;
 }
 
-bool WPShaderValueUpdater::ReadsBackground(const SceneNode& node, std::uint32_t pass) {
-  const SceneMaterial* const material = MaterialOf(node, pass);
-  return material && material->name == "composelayer";
-}
+bool WPShaderValueUpdater::ReadsBackground(const SceneMaterial& material) { return material.name == "composelayer"; }
 
 }  // namespace zadaradud

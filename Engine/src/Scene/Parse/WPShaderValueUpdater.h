@@ -85,7 +85,7 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
  private:
   const SceneCamera* CameraNamed(std::string_view name) const;  // the main camera for an empty name
   static const SceneMaterial* MaterialOf(const SceneNode& node, std::uint32_t pass);
-  static bool ReadsBackground(const SceneNode& node, std::uint32_t pass);
+  static bool ReadsBackground(const SceneMaterial& material);
   const audio::AudioSpectrumSnapshot& Sound() const;
 
   // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.
