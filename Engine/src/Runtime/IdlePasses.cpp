@@ -5,7 +5,6 @@
 #include "Runtime/MediaEvents.h"
 #include "Runtime/ModelData.h"
 #include "Runtime/PuppetLayers.h"
-#include "Runtime/RuntimeCamera.h"
 #include "Runtime/SoundLayers.h"
 #include "Runtime/TextCards.h"
 #include "Runtime/TextLayers.h"
@@ -34,10 +33,6 @@ bool TextLayers::HasScriptedText() const { return false; }
 bool TextLayers::TextLayoutInFlight() const { return false; }
 void TextLayers::PumpTextLayerCache() {}
 void TextLayers::SetContentWakeHandler(std::function<void()>) {}
-
-void RuntimeCamera::RestoreGlobalCameraBase() {}
-void RuntimeCamera::ApplyGlobalCameraPaths(double) {}
-bool RuntimeCamera::GlobalCameraPathsActive() const { return false; }
 
 void MediaEvents::SetMediaIntegrationEnabled(bool) {}
 void MediaEvents::DispatchMediaEventJson(std::string_view) {}

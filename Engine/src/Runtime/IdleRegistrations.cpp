@@ -1,7 +1,6 @@
 // What builders of layers register for a scene that can't act on it yet. Each goes to the file of its class together
 // with the first thing that reads it.
 #include "Runtime/EffectObjects.h"
-#include "Runtime/RuntimeCamera.h"
 #include "Runtime/VideoTextures.h"
 
 namespace zadaradud {
@@ -11,9 +10,5 @@ std::string EffectObjects::RegisterEffectObject(std::string_view, std::shared_pt
                                                 std::vector<EffectMaterialPass>, bool) {
   return {};
 }
-
-void RuntimeCamera::SetCameraFadeEnabled(bool) {}
-void RuntimeCamera::RegisterCameraFadeNode(std::shared_ptr<SceneNode>) {}
-bool RuntimeCamera::HasCameraFadeNode() const { return false; }
 
 }  // namespace zadaradud
