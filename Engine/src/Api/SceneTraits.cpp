@@ -1,0 +1,54 @@
+#include <nlohmann/json.hpp>
+#include <string>
+
+#include "Api/LastError.h"
+#include "Fs/VFS.h"
+#include "Project/SceneSourceResolver.h"
+#include "Utils/Json.h"
+
+using namespace zadaradud;
+using namespace zadaradud::api;
+
+namespace {
+
+// A setting is written plainly, or as an object that holds its value.
+const nlohmann::json* Setting(const nlohmann::json& general, const char* name) {
+  if (!general.is_object()) return nullptr;
+  const auto setting = general.find(name);
+  if (setting == general.end()) return nullptr;
+  if (!setting->is_object()) return &*setting;
+  const auto value = setting->find("value");
+  return value == setting->end() ? nullptr : &*value;
+}
+
+bool FollowsPointer(const nlohmann::json& document) {
+  const auto general = document.find("general");
+  if (general == document.end()) return false;
+  const nlohmann::json* parallax = Setting(*general, "cameraparallax");
+  const nlohmann::json* influence = Setting(*general, "cameraparallaxmouseinfluence");
+  return parallax && parallax->is_boolean() && parallax->get<bool>() && influence && influence->is_number() &&
+         influence->get<double>() != 0;
+}
+
+}  // namespace
+
+int tev_read_scene_traits(const char* project_path, tev_scene_traits* out) {
+  return Report([&] {
+    if (IsEmpty(project_path)) return Fail("the project path is NULL or empty");
+    if (!out) return Fail("the scene traits are NULL");
+    std::string error;
+    SceneSourceResolution resolution;
+    if (!ResolveSceneSourcePaths(project_path, &resolution, &error))
+      return Fail("the project cannot be resolved: ", error);
+    if (resolution.status != SceneSourceResolution::Status::Resolved) return Fail("the project is not a scene");
+    fs::VFS files;
+    if (!MountSceneSource(files, resolution.paths, &error)) return Fail("the scene cannot be mounted: ", error);
+
+    const auto stream = files.Open("/assets/" + resolution.paths.sceneEntry);
+    nlohmann::json document;
+    const bool read = stream && ParseJsonStrictly(stream->ReadAllStr(), document).empty();
+    if (!read || !document.is_object()) return Fail("the scene file is not a JSON object");
+    out->pointer_parallax = FollowsPointer(document);
+    return 0;
+  });
+}
