@@ -8,7 +8,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "Scene/Parse/LayerTextureRef.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 
 namespace zadaradud {
@@ -124,6 +123,8 @@ std::string LayerName(std::string_view authored, const EntryPlan& plan, std::siz
 
 }  // namespace
 
+std::int32_t EntryId(const json& object) { return wpscene::ReadExactInteger(Member(object, "id")).value_or(0); }
+
 EntryKind ClassifyEntry(const json& object) {
   if (!object.is_object()) return EntryKind::None;
   constexpr std::array<std::pair<std::string_view, EntryKind>, 7> kKinds{{{"image", EntryKind::Image},
@@ -161,7 +162,7 @@ std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& deman
     EntryPlan& plan = plans[i];
     plan.kind = ClassifyEntry(object);
     if (plan.kind == EntryKind::None) continue;
-    plan.id = LayerIdOf(object);
+    plan.id = EntryId(object);
     const bool isParent = plan.id != 0 && parents.contains(plan.id);
     plan.referenced = isParent || (demand.scripts.createsLayers && IsComposeLayer(object) &&
                                    ScriptsName(object, plan.id, demand.scripts));

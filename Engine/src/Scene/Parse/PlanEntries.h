@@ -12,6 +12,9 @@
 
 namespace zadaradud {
 
+// 0 for an object without one, and for what is no whole number.
+std::int32_t EntryId(const nlohmann::json& object);
+
 EntryKind ClassifyEntry(const nlohmann::json& object);
 
 // Hidden for good: no user property or script can show it.

@@ -13,9 +13,8 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/ScriptSchedule.h"
 #include "Scene/IImageParser.h"
-#include "Scene/Parse/LayerTextureRef.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/ScriptLiterals.h"
+#include "Scene/Parse/PlanEntries.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
 
@@ -61,7 +60,7 @@ void HandOverLayers(ParseContext& ctx) {
   runtime->names->RequestInitialLayerConfig();
   runtime->names->SetInitialLayerConfigProvider([objects = std::make_shared<const json>(*ctx.objects)](int id) {
     for (const json& object : *objects)
-      if (object.is_object() && LayerIdOf(object) == id) return object.dump();
+      if (object.is_object() && EntryId(object) == id) return object.dump();
     return std::string();
   });
 }

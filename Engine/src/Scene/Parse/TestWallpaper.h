@@ -1,0 +1,40 @@
+// Scenes for tests: from a wallpaper's folder, or from a document that uses the files of one.
+#pragma once
+
+#include <fstream>
+#include <iterator>
+#include <memory>
+#include <string>
+
+#include "Fs/PhysicalFs.h"
+#include "Fs/VFS.h"
+#include "Scene/Parse/WPSceneParser.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud::testing {
+
+inline std::string ReadText(const std::string& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+struct TestWallpaper {
+  explicit TestWallpaper(const std::string& wallpaper) : folder(wallpaper) {
+    vfs.Mount("/assets", fs::CreatePhysicalFs(ZORVANE_TESTS "/../Assets", false));
+    vfs.Mount("/assets", fs::CreatePhysicalFs(folder, false));
+    request.propertyValues = &properties;
+  }
+
+  std::shared_ptr<Scene> Parse(const std::string& document) {
+    char nobodyListens = 0;
+    return WPSceneParser().Parse(request, document, vfs, reinterpret_cast<audio::SoundManager&>(nobodyListens));
+  }
+  std::shared_ptr<Scene> Parse() { return Parse(ReadText(folder + "/scene.json")); }
+
+  std::string folder;
+  fs::VFS vfs;
+  PropertyMap properties;
+  SceneParseRequest request;
+};
+
+}  // namespace zadaradud::testing
