@@ -1,6 +1,36 @@
+// The program: plays a wallpaper in a window, or writes a picture of it.
 #include <cstdio>
+#include <string>
 
-int main() {
-  std::fputs("Zorvane cannot draw yet: the engine behind this program is still being built.\n", stderr);
+#include "Options.h"
+#include "Snapshot.h"
+#include "WallpaperSource.h"
+#include "Window.h"
+
+namespace {
+
+constexpr const char* kPictureWithoutDisplay = "zorvane.png";
+
+bool Show(const std::string& source, const host::Options& options, std::string& error) {
+  if (!options.pictureFile.empty()) return host::WriteSnapshot(source, options, options.pictureFile, error);
+  if (const auto window = host::Window::open(options)) return window->play(source, options, error);
+  if (!host::WriteSnapshot(source, options, kPictureWithoutDisplay, error)) return false;
+  std::printf("There is no display, so here is a picture: %s\n", kPictureWithoutDisplay);
+  return true;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  std::string error;
+  const auto options = host::ReadOptions(count, words, error);
+  if (options && options->help) {
+    std::fputs(host::kHelp, stdout);
+    return 0;
+  }
+  std::string source;
+  if (options) source = host::FindWallpaperSource(options->wallpaper, error);
+  if (!source.empty() && Show(source, *options, error)) return 0;
+  std::fprintf(stderr, "zorvane: %s\n", error.c_str());
   return 1;
 }

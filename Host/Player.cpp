@@ -1,0 +1,116 @@
+#include "Player.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
+#include <nlohmann/json.hpp>
+#include <string_view>
+
+namespace host {
+namespace {
+
+// The engine tells of a wallpaper that cannot be loaded in its log alone.
+class LoadFailure {
+ public:
+  void set(std::string reason) {
+    const std::lock_guard lock(mutex_);
+    reason_ = std::move(reason);
+  }
+  std::string get() const {
+    const std::lock_guard lock(mutex_);
+    return reason_;
+  }
+
+ private:
+  mutable std::mutex mutex_;
+  std::string reason_;
+};
+
+LoadFailure loadFailure;
+
+void Hear(int, const char*, int, const char* message) {
+  constexpr std::string_view kNotLoaded = "scene not loaded, ";
+  if (const std::string_view line = message; line.starts_with(kNotLoaded))
+    loadFailure.set(std::string(line.substr(kNotLoaded.size())));
+}
+
+std::string CacheFolder() {
+  const char* caches = std::getenv("XDG_CACHE_HOME");
+  const char* home = std::getenv("HOME");
+  if (caches && *caches) return (std::filesystem::path(caches) / "zorvane").string();
+  return home && *home ? (std::filesystem::path(home) / ".cache/zorvane").string() : std::string();
+}
+
+std::string ChoicesJson(const Options& options) {
+  nlohmann::json choices = nlohmann::json::object();
+  for (const auto& [name, value] : options.properties) {
+    if (value == "true" || value == "false") {
+      choices[name] = value == "true";
+    } else {
+      choices[name] = value;  // the engine reads numbers from texts
+    }
+  }
+  return choices.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+}
+
+}  // namespace
+
+Player::Player() {
+  loadFailure.set({});
+  tev_set_log_callback(Hear);
+}
+
+Player::~Player() {
+  scene_.reset();
+  tev_set_log_callback(nullptr);
+}
+
+bool Player::play(const std::string& source, const Options& options, const gpu::Ref<gpu::Layer>& layer,
+                  std::uint32_t displayId, std::string& error) {
+  tev_set_scene_on_demand_enabled(true);
+  tev_scene_zadaradud* made = nullptr;
+  int failed = tev_scene_zadaradud_new(&made);
+  scene_.reset(made);
+
+  const auto onFirstFrame = [](void* player) { static_cast<Player*>(player)->firstFrame_ = true; };
+  // Each step is taken only while all went well, so that the first reason is the one that is told.
+  const auto then = [&](auto&& step) {
+    if (!failed) failed = step(made);
+  };
+  then([&](auto* scene) { return tev_scene_zadaradud_set_display_id(scene, displayId); });
+  then([&](auto* scene) { return tev_scene_zadaradud_set_display_hdr_output_allowed(scene, false); });
+  then([&](auto* scene) { return tev_scene_zadaradud_set_first_frame_callback(scene, onFirstFrame, this, nullptr); });
+  then([&](auto* scene) { return tev_scene_zadaradud_init(scene); });
+  if (options.scaling)
+    then([&](auto* scene) {
+      return tev_scene_zadaradud_set_property_int32(scene, tev_property_scaling_mode(), *options.scaling);
+    });
+  then([&](auto* scene) {
+    const auto [width, height] = layer->drawableSize();
+    return tev_scene_zadaradud_init_metal(scene, layer.get(), static_cast<std::uint32_t>(width),
+                                          static_cast<std::uint32_t>(height), 0, 0, 1);
+  });
+  then([&](auto* scene) {
+    return tev_scene_zadaradud_apply_config(scene, source.c_str(), options.assets.c_str(), CacheFolder().c_str(),
+                                            options.fps, false, options.mute, false, 1, ChoicesJson(options).c_str());
+  });
+  if (failed) error = tev_last_error();
+  return !failed;
+}
+
+bool Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
+  return tev_scene_zadaradud_begin_surface_reconfigure(scene_.get()) == 0 &&
+         tev_scene_zadaradud_finish_surface_reconfigure(scene_.get(), layer.get(), size.width, size.height, 0, 0, 1) ==
+             0;
+}
+
+std::string Player::failure() const {
+  if (std::string reason = loadFailure.get(); !reason.empty()) return reason;
+  if (tev_scene_zadaradud_backend_failure(scene_.get()) == 0) return {};
+  std::string reason(tev_scene_zadaradud_backend_failure_reason(scene_.get(), nullptr, 0) + 1, 0);
+  tev_scene_zadaradud_backend_failure_reason(scene_.get(), reason.data(), reason.size());
+  reason.resize(std::char_traits<char>::length(reason.c_str()));
+  return reason;
+}
+
+}  // namespace host

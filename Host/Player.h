@@ -1,0 +1,44 @@
+// Plays one wallpaper through the engine's plain functions.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "Options.h"
+#include "Platform/Gpu/Layer.h"
+#include "zorvane.h"
+
+namespace host {
+
+// On the main thread, as all that it does. One at a time: it listens to the log of the process.
+class Player {
+ public:
+  Player();
+  ~Player();
+  Player(const Player&) = delete;
+  Player& operator=(const Player&) = delete;
+
+  // Starts the wallpaper on the layer. False with a reason; later trouble shows in failure().
+  bool play(const std::string& source, const Options& options, const gpu::Ref<gpu::Layer>& layer,
+            std::uint32_t displayId, std::string& error);
+  bool resize(const gpu::Ref<gpu::Layer>& layer, Size size);
+
+  // A picture is on its way to the screen, or none will ever be.
+  bool settled() const { return firstFrame_ || !failure().empty(); }
+  // Why the wallpaper cannot be shown; empty while all is well.
+  std::string failure() const;
+
+  tev_scene_zadaradud* scene() const { return scene_.get(); }
+
+ private:
+  struct Delete {
+    void operator()(tev_scene_zadaradud* scene) const { tev_scene_zadaradud_delete(scene); }
+  };
+
+  std::atomic<bool> firstFrame_ = false;  // reported by the scene, so it outlives it
+  std::unique_ptr<tev_scene_zadaradud, Delete> scene_;
+};
+
+}  // namespace host

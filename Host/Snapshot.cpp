@@ -1,0 +1,45 @@
+#include "Snapshot.h"
+
+#include <chrono>
+#include <functional>
+#include <vector>
+
+#include "PictureFile.h"
+#include "Platform/Dispatch/MainQueue.h"
+#include "Platform/Gpu/Layer.h"
+#include "Player.h"
+
+namespace host {
+namespace {
+
+constexpr Size kUsualSize{1920, 1080};
+
+void PumpUntil(const std::function<bool()>& holds) {
+  while (!dispatch::mainQueue().pumpUntil(holds, std::chrono::hours(1))) {
+  }
+}
+
+}  // namespace
+
+bool WriteSnapshot(const std::string& source, const Options& options, const std::string& pictureFile,
+                   std::string& error) {
+  const Size size = options.size.value_or(kUsualSize);
+  const gpu::DisplayInfo display{.id = 1};
+  const auto screen = gpu::makeScreen(display);
+  const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
+  Player player;
+  if (!player.play(source, options, layer, display.id, error)) return false;
+
+  PumpUntil([&] { return player.settled(); });
+  const auto failed = [&] { return !(error = player.failure()).empty(); };
+  if (failed()) return false;
+  if (dispatch::mainQueue().pumpUntil(failed, std::chrono::duration_cast<std::chrono::nanoseconds>(options.after)))
+    return false;
+
+  std::vector<std::byte> pixels;
+  std::uint32_t width = 0, height = 0;
+  PumpUntil([&] { return !(pixels = screen->picture(*layer, width, height)).empty() || failed(); });
+  return !pixels.empty() && WritePicture(pictureFile, pixels, width, height, error);
+}
+
+}  // namespace host

@@ -1,0 +1,109 @@
+#include "Window.h"
+
+#include <SDL.h>
+#include <SDL_vulkan.h>
+
+#include <algorithm>
+
+#include "Platform/Dispatch/MainQueue.h"
+#include "Platform/Gpu/Window.h"
+#include "Player.h"
+
+namespace host {
+namespace {
+
+constexpr Size kUsualSize{1280, 720};
+constexpr int kLongestSleep = 100;  // milliseconds; the engine's work for the main thread waits that long at most
+
+Size DrawableSize(SDL_Window* window) {
+  int width = 0, height = 0;
+  SDL_Vulkan_GetDrawableSize(window, &width, &height);
+  return {static_cast<std::uint32_t>(std::max(width, 1)), static_cast<std::uint32_t>(std::max(height, 1))};
+}
+
+gpu::DisplayInfo DisplayOf(SDL_Window* window) {
+  gpu::DisplayInfo info{.id = 1};
+  SDL_DisplayMode mode;
+  if (SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0) info.refreshHz = mode.refresh_rate;
+  return info;
+}
+
+void MovePointer(tev_scene_zadaradud* scene, SDL_Window* window, const SDL_MouseMotionEvent& motion) {
+  int width = 0, height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  tev_scene_zadaradud_mouse_input(scene, double(motion.x) / std::max(width, 1), double(motion.y) / std::max(height, 1));
+}
+
+void PressButton(tev_scene_zadaradud* scene, const SDL_MouseButtonEvent& press) {
+  const auto button = press.button == SDL_BUTTON_LEFT ? 0u : press.button == SDL_BUTTON_RIGHT ? 1u : press.button;
+  tev_scene_zadaradud_mouse_button(scene, button, press.state == SDL_PRESSED);
+}
+
+// False when the window is to be closed.
+bool Handle(const SDL_Event& event, SDL_Window* window, const gpu::Ref<gpu::Layer>& layer, Player& player) {
+  switch (event.type) {
+    case SDL_QUIT:  // Ctrl-C too
+      return false;
+    case SDL_MOUSEMOTION:
+      MovePointer(player.scene(), window, event.motion);
+      break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      PressButton(player.scene(), event.button);
+      break;
+    case SDL_WINDOWEVENT:
+      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) player.resize(layer, DrawableSize(window));
+      if (event.window.event == SDL_WINDOWEVENT_ENTER) tev_scene_zadaradud_mouse_enter(player.scene(), true);
+      if (event.window.event == SDL_WINDOWEVENT_LEAVE) tev_scene_zadaradud_mouse_enter(player.scene(), false);
+      break;
+    default:
+      break;
+  }
+  return true;
+}
+
+}  // namespace
+
+std::unique_ptr<Window> Window::open(const Options& options) {
+  const Size size = options.size.value_or(kUsualSize);
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
+  SDL_Window* window =
+      SDL_CreateWindow("Zorvane", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(size.width),
+                       static_cast<int>(size.height), SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE);
+  if (window) return std::unique_ptr<Window>(new Window(window));
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  return nullptr;
+}
+
+Window::~Window() {
+  SDL_DestroyWindow(window_);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+bool Window::play(const std::string& source, const Options& options, std::string& error) {
+  const gpu::DisplayInfo display = DisplayOf(window_);
+  const auto device = gpu::systemDevice();
+  const auto screen = !device ? nullptr : gpu::makeWindowScreen(display, device, [this](void* instance) {
+    VkSurfaceKHR surface{};
+    SDL_Vulkan_CreateSurface(window_, static_cast<VkInstance>(instance), &surface);
+    return reinterpret_cast<std::uint64_t>(surface);
+  });
+  if (!screen) {
+    error = "the graphics driver cannot draw into a window";
+    return false;
+  }
+  const Size size = DrawableSize(window_);
+  const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
+  Player player;
+  if (!player.play(source, options, layer, display.id, error)) return false;
+
+  for (;;) {
+    SDL_Event event;
+    for (bool arrived = SDL_WaitEventTimeout(&event, kLongestSleep) != 0; arrived; arrived = SDL_PollEvent(&event))
+      if (!Handle(event, window_, layer, player)) return true;
+    dispatch::mainQueue().pump();
+    if (!(error = player.failure()).empty()) return false;
+  }
+}
+
+}  // namespace host

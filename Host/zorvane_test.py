@@ -1,0 +1,79 @@
+"""Runs the program as a person would. Usage: zorvane_test.py <program> <folder of examples>"""
+import json, os, shutil, struct, subprocess, sys, tempfile, zlib
+
+program, examples = map(os.path.abspath, sys.argv[1:])
+lake = os.path.join(examples, "northern-lake")
+folder = tempfile.mkdtemp()
+environment = {k: v for k, v in os.environ.items() if k not in ("DISPLAY", "WAYLAND_DISPLAY")}
+environment["XDG_CACHE_HOME"] = os.path.join(folder, "cache")
+
+
+def run(*words):
+    return subprocess.run([program, *words], env=environment, cwd=folder, capture_output=True, text=True, timeout=120)
+
+
+def read_png(path):
+    """Width, height, and how many different byte values the picture holds."""
+    data = open(path, "rb").read()
+    assert data[:8] == b"\x89PNG\r\n\x1a\n", path
+    width, height = struct.unpack(">II", data[16:24])
+    packed, at = b"", 8
+    while at < len(data):
+        length, kind = struct.unpack(">I4s", data[at : at + 8])
+        if kind == b"IDAT":
+            packed += data[at + 8 : at + 8 + length]
+        at += 12 + length
+    pixels = zlib.decompress(packed)
+    return width, height, len(set(pixels))
+
+
+def picture_of(*words):
+    path = os.path.join(folder, "picture.png")
+    if os.path.exists(path):
+        os.remove(path)
+    result = run("snapshot", *words[:1], path, "--size", "320x180", *words[1:])
+    assert result.returncode == 0 and not result.stderr, result
+    width, height, values = read_png(path)
+    assert (width, height) == (320, 180) and values > 100, (width, height, values)
+    return open(path, "rb").read()
+
+
+def refused(*words):
+    result = run(*words)
+    assert result.returncode == 1, (words, result)
+    assert result.stderr.startswith("zorvane: ") and result.stderr.count("\n") == 1, (words, result)
+    return result.stderr
+
+
+def write(path, content):
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    open(path, "w").write(content if isinstance(content, str) else json.dumps(content))
+
+
+# Every way to name a wallpaper shows it.
+plain = picture_of(lake)
+picture_of(os.path.join(lake, "project.json"))
+picture_of(os.path.join(lake, "scene.json"))
+
+# A property changes the picture.
+assert picture_of(lake, "--property", "auroracolor=1 0 0") != plain
+
+# Without a display the program leaves a picture where it was called.
+result = run(lake, "--size", "64x36")
+assert result.returncode == 0 and "zorvane.png" in result.stdout, result
+assert read_png(os.path.join(folder, "zorvane.png"))[:2] == (64, 36)
+
+# What cannot be shown is told in one line, with the engine's reason.
+assert "there is no" in refused(os.path.join(folder, "nothing"))
+web = os.path.join(folder, "web", "project.json")
+write(web, {"type": "web", "file": "index.html", "general": {"properties": {}}})
+assert "not a scene" in refused("snapshot", web, "x.png")
+broken = os.path.join(folder, "broken")
+shutil.copytree(lake, broken)
+write(os.path.join(broken, "scene.json"), "{")
+refused("snapshot", broken, "x.png")
+assert not os.path.exists(os.path.join(folder, "x.png"))
+assert "cannot write" in refused("snapshot", lake, os.path.join(folder, "missing", "x.png"), "--size", "64x36")
+refused("snapshot", lake, "x.png", "--size", "0x5")
+
+shutil.rmtree(folder)
