@@ -2,7 +2,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Scene/Parse/TestWallpaper.h"
-#include "Tests/SideBySide/SideBySide.h"
+#include "SideBySide/SideBySide.h"
 #include "Utils/Testing.h"
 
 namespace {

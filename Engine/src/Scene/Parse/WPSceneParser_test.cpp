@@ -122,7 +122,7 @@ TEST(WPSceneParser, SaysWhyADocumentIsNoScene) {
   }
 }
 
-TEST(WPSceneParser, ChangedPropertiesReachTheLayersAndTheFog) {
+TEST(WPSceneParser, ChangedPropertiesReachTheLayersAndTheBorder) {
   TestWallpaper garden(kGarden);
   garden.properties = {{"leaves", RuntimeScalarValue::Bool(false)},
                        {"schemecolor", RuntimeScalarValue::String("1 0 0")}};
@@ -139,6 +139,22 @@ TEST(WPSceneParser, ChangedPropertiesReachTheLayersAndTheFog) {
   scene->runtime->Tick(0.016);
   EXPECT_TRUE((*tree)->visible);
   EXPECT_EQ(scene->borderColor, (Vector3f{0, 0, 1}));
+}
+
+TEST(WPSceneParser, FogFollowsItsProperty) {
+  TestWallpaper garden(kGarden);
+  garden.properties["fog"] = RuntimeScalarValue::Float(5);
+  const std::shared_ptr<Scene> scene = garden.Parse(R"({"objects": [{"id": 1, "image": "models/leaf.json"}], "general":
+      {"fogdistance": true, "fogdistancestart": 1, "fogdistanceend": {"user": "fog", "value": 3}}})");
+  ASSERT_TRUE(scene);
+  const SceneMaterial& leaf = *scene->sceneGraph->Children().back()->mesh->FirstMaterial();
+  const auto fog = [&leaf] { return leaf.constants.at("g_FogDistanceParams"); };
+  EXPECT_EQ(fog(), (ShaderValue{1, 4, 0, 1}));
+
+  garden.properties["fog"] = RuntimeScalarValue::Float(10);
+  scene->runtime->properties->ApplyProjectProperties(garden.properties);
+  scene->runtime->Tick(0.016);
+  EXPECT_EQ(fog(), (ShaderValue{1, 9, 0, 1}));
 }
 
 TEST(WPSceneParser, QualityAndZoomDecideTheTargets) {
