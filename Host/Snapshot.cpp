@@ -36,6 +36,8 @@ bool WriteSnapshot(const std::string& source, const Options& options, const std:
   if (dispatch::mainQueue().pumpUntil(failed, std::chrono::duration_cast<std::chrono::nanoseconds>(options.after)))
     return false;
 
+  // Nobody sees the frames after this one.
+  tev_scene_zadaradud_set_paused(player.scene(), true);
   std::vector<std::byte> pixels;
   std::uint32_t width = 0, height = 0;
   PumpUntil([&] { return !(pixels = screen->picture(*layer, width, height)).empty() || failed(); });
