@@ -6,8 +6,10 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "Runtime/CameraBindings.h"
+#include "Runtime/GlobalCameraPath.h"
 #include "Runtime/RuntimeCamera.h"
 #include "Runtime/ScalarAnimation.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -16,6 +18,7 @@
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/SceneFrame.h"
 #include "Scene/Parse/WPSceneParser.h"
+#include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPScene.h"
 #include "Scene/PlaceCameraNode.h"
@@ -196,6 +199,19 @@ StaticCameraTransforms AuthoredCamera(const wpscene::WPScene& document, bool ort
   return {eye[0], eye[1], eye[2], center[0], center[1], center[2], up[0], up[1], up[2], zoom};
 }
 
+// The last document that can be read counts.
+void BindCameraPaths(const ParseContext& ctx, const std::vector<std::string>& documents) {
+  std::vector<GlobalCameraPath> paths;
+  for (const std::string& name : documents) {
+    nlohmann::json document;
+    if (!name.empty() && wpscene::ReadAssetJson(*ctx.vfs, name, document)) paths = ParseGlobalCameraPaths(document);
+  }
+  if (paths.empty()) return;
+  SceneCamera* const camera = ctx.scene->mainCamera;
+  ctx.scene->runtime->runtimeCamera->RegisterGlobalCameraPaths(
+      camera, camera->Node(), std::make_unique<GlobalCameraPlayback>(std::move(paths)));
+}
+
 }  // namespace
 
 void SetUpView(ParseContext& ctx, const SceneParseRequest& request, const wpscene::WPScene& document) {
@@ -206,6 +222,7 @@ void SetUpView(ParseContext& ctx, const SceneParseRequest& request, const wpscen
   AddCameras(ctx, document, output);
   if (!runtime) return;
   runtime->runtimeCamera->RegisterStaticCameraTransforms(AuthoredCamera(document, ctx.orthographic, zoom.zoom));
+  BindCameraPaths(ctx, document.camera.paths);
   BindZoom(*runtime, std::move(zoom));
 }
 
