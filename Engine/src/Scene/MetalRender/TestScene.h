@@ -120,12 +120,13 @@ class TestScene {
   void draw(SceneNode& node, const std::string& target = "_rt_default") {
     rg::DrawPass::Desc desc;
     desc.owner = desc.node = &node;
-    desc.textures = node.mesh->materials[0]->textures;
+    const std::vector<std::string>& textures = node.mesh->materials[0]->textures;
+    desc.textures = textures;
     desc.target = target;
     const bool first = written_.insert(target).second;
     desc.clearsTarget = first;
     desc.loadsTarget = !first;
-    record(rg::PassNode::Type::Draw, desc.textures, target, std::make_unique<rg::DrawPass>(std::move(desc)));
+    record(rg::PassNode::Type::Draw, textures, target, std::make_unique<rg::DrawPass>(std::move(desc)));
   }
   void copy(const std::string& source, const std::string& target) {
     written_.insert(target);
