@@ -1,66 +1,122 @@
 #include "Scene/Host/SceneZadaradud.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
-#include <chrono>
-#include <filesystem>
-#include <functional>
 #include <thread>
 
-#include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/ValidatedTests.h"
-#include "Scene/Host/HostCallbacks.h"
-#include "Utils/Log.h"
+#include "Scene/Host/TestHost.h"
 
 namespace zadaradud {
 namespace {
 
-using namespace std::chrono_literals;
+using testing::TestHost;
+using testing::TestWallpaper;
 
-const std::filesystem::path kRoot = std::filesystem::path(ZORVANE_TESTS).parent_path();
+constexpr std::uint32_t kRed = 0xFF0000, kBlue = 0x0000FF;
 
-class SceneZadaradudTest : public ::testing::Test {
- protected:
-  SceneZadaradudTest() : screen(gpu::makeScreen({.id = 77})), layer(gpu::makeLayer(screen, 480, 270, 1)) {
-    host.setPropertyObject("first_frame_callback",
-                           std::make_shared<HostCallbacks::FirstFrame>([this] { ++firstFrames; }));
+int Count(const std::vector<std::string>& lines, const std::string& part) {
+  return static_cast<int>(std::ranges::count_if(lines, [&](const auto& line) { return line.find(part) != std::string::npos; }));
+}
+
+TEST(SceneZadaradud, PlaysAWallpaperWhateverComesFirst) {
+  for (const int order : {0, 1, 2}) {
+    testing::LogCapture log;
+    const TestWallpaper wallpaper;
+    TestHost test;
+    ASSERT_TRUE(test.host.init());
+    std::thread configuring([&] {
+      if (order == 1) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      test.host.applyConfig(test.playing(wallpaper.project()));
+    });
+    if (order == 0) configuring.join();
+    test.host.initSurface(test.surface());
+    if (order != 0) configuring.join();
+    ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+    ASSERT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesPresented > 2; }));
+    EXPECT_EQ(test.firstFrames, 1);
+    test.host.shutdown();
+    EXPECT_EQ(Count(log.Take(), "loading scene"), 1) << "order " << order;
   }
+}
 
-  RenderInitInfo surface() const { return make_surface_info(layer, 480, 270, 0, 0, 1, false, 77); }
+TEST(SceneZadaradud, AWallpaperThatCannotBeLoadedLeavesTheOldOneRunning) {
+  testing::LogCapture log;
+  const TestWallpaper good, broken;
+  broken.write("scene.json", "{");
+  TestHost test;
+  test.play(good.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+  test.host.applyConfig(test.playing(broken.project()));
+  std::vector<std::string> lines;
+  ASSERT_TRUE(test.waitFor([&] {
+    std::ranges::move(log.Take(), std::back_inserter(lines));
+    return Count(lines, "scene not loaded, ") > 0;
+  }));
+  const auto before = test.host.surfaceHealth().framesPresented;
+  EXPECT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesPresented > before + 2; }));
+  EXPECT_EQ(test.colour(), kRed);
+}
 
-  SceneZadaradudConfig example() const {
-    SceneZadaradudConfig config;
-    config.source = (kRoot / "Examples/northern-lake/project.json").string();
-    config.assetsPath = (kRoot / "Assets").string();
-    config.fps = 30;
-    return config;
+TEST(SceneZadaradud, ASecondSurfaceIsDrawnToo) {
+  const TestWallpaper wallpaper;
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+  test.layer = gpu::makeLayer(test.screen, 32, 18, 1);
+  ASSERT_TRUE(test.host.initSurface(make_surface_info(test.layer, 32, 18, 0, 0, 1, false, 77)));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+}
+
+TEST(SceneZadaradud, ASceneThatCannotBeDrawnShowsItsPreview) {
+  testing::LogCapture log;
+  const TestWallpaper wallpaper;
+  wallpaper.write("scene.json", R"({"objects":[{"id":1,"image":"models/a.json","size":"8 8"}]})");
+  wallpaper.write("models/a.json", R"({"material":"materials/a.json"})");
+  // The layer's picture is itself, so nothing can ever be there to draw.
+  wallpaper.write("materials/a.json",
+                  R"({"passes":[{"shader":"genericimage2","textures":["_rt_imageLayerComposite_9"]}]})");
+  ASSERT_EQ(std::system(("convert -size 64x36 xc:blue " + (wallpaper.path() / "preview.png").string()).c_str()), 0);
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
+  EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::Unsupported);
+  EXPECT_NE(test.host.sceneBackendSelection().reason, "");
+  EXPECT_EQ(test.failures, 0);
+}
+
+TEST(SceneZadaradud, SurfacesMayChangeAgainAndAgain) {
+  const TestWallpaper wallpaper;
+  TestHost test;
+  test.play(wallpaper.project());
+  for (int i = 0; i < 200; ++i) {
+    ASSERT_TRUE(test.host.beginSurfaceReconfigure());
+    const auto width = static_cast<std::uint16_t>(16 + i % 50);
+    test.layer->setDrawableSize({double(width), 9});
+    test.host.finishSurfaceReconfigure(make_surface_info(test.layer, width, 9, 0, 0, 1, false, 77));
   }
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+  test.host.shutdown();
+  EXPECT_FALSE(test.host.beginSurfaceReconfigure());
+}
 
-  bool waitFor(const std::function<bool()>& holds) { return dispatch::mainQueue().pumpUntil(holds, 60s); }
+TEST(SceneZadaradud, WallpapersRunSideBySide) {
+  const TestWallpaper red("1 0 0"), blue("0 0 1");
+  TestHost first(71), second(72);
+  first.play(red.project());
+  second.play(blue.project());
+  EXPECT_TRUE(first.waitFor([&] { return first.colour() == kRed && second.colour() == kBlue; }));
+}
 
-  gpu::Ref<gpu::Screen> screen;
-  gpu::Ref<gpu::Layer> layer;
-  std::atomic<int> firstFrames = 0;
-  SceneZadaradud host;
-};
-
-TEST_F(SceneZadaradudTest, PlaysTheExample) {
-  ASSERT_TRUE(host.init());
-  ASSERT_TRUE(host.initSurface(surface()));
-  ASSERT_TRUE(host.applyConfig(example()));
-  ASSERT_TRUE(waitFor([&] { return firstFrames > 0; }));
-  EXPECT_EQ(host.sceneBackendSelection().reason, "");
-  ASSERT_TRUE(waitFor([&] { return host.surfaceHealth().framesPresented > 3; }));
-  std::uint32_t width = 0, height = 0;
-  const auto picture = screen->picture(*layer, width, height);
-  ASSERT_EQ(width, 480u);
-  if (const char* path = std::getenv("ZORVANE_KEEP_PICTURE")) {
-    FILE* file = std::fopen(path, "wb");
-    std::fwrite(picture.data(), 1, picture.size(), file);
-    std::fclose(file);
-  }
-  host.shutdown();
-  EXPECT_EQ(firstFrames, 1);
+TEST(SceneZadaradud, SettersSayWhetherAnybodyListens) {
+  TestHost test;
+  EXPECT_FALSE(test.host.applyConfig(test.playing("/nowhere")));
+  EXPECT_FALSE(test.host.setPropertyFloat("volume", 1));
+  ASSERT_TRUE(test.host.init());
+  EXPECT_TRUE(test.host.setPropertyFloat("volume", 1));
+  test.host.shutdown();
+  EXPECT_FALSE(test.host.setPaused(true));
 }
 
 }  // namespace

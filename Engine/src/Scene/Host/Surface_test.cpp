@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "Platform/Dispatch/MainQueue.h"
+#include "Scene/Host/PointerInput.h"
+#include "Scene/Host/PosterMailbox.h"
+#include "Scene/Host/PreviewImage.h"
+#include "Scene/Host/StillPreview.h"
+#include "Utils/Testing.h"
+
+namespace zadaradud {
+namespace {
+
+using std::chrono::seconds;
+
+TEST(PosterMailbox, AnswersTheLatestRequestWithItsContext) {
+  const auto layer = gpu::makeLayer(gpu::makeScreen({.id = 5}), 4, 4, 1);
+  PosterMailbox::Clock::time_point now{seconds(100)};
+  const auto mailbox = std::make_shared<PosterMailbox>(layer, [&now] { return now; });
+  mailbox->start();
+  int triggered = 0;
+  mailbox->setTrigger([&] { ++triggered; });
+  std::vector<std::string> answers;
+  const auto observation =
+      dispatch::notificationCentre().observe(std::string(kDesktopPosterReady), layer.get(), [&](const auto& answer) {
+        EXPECT_EQ(std::get<std::vector<std::byte>>(answer.info.find("pixels")->second).size(), 4u);
+        answers.push_back(std::get<std::string>(answer.info.find("context")->second));
+      });
+  const auto deliver = [&] {
+    mailbox->ready(std::vector<std::byte>(4), 1, 1, true);
+    dispatch::mainQueue().pump();
+  };
+
+  EXPECT_TRUE(mailbox->wanted()) << "a new surface answers by itself";
+  deliver();
+  EXPECT_FALSE(mailbox->wanted());
+  std::thread([&] {
+    for (const char* context : {"first", "second"})
+      dispatch::notificationCentre().post(kRequestDesktopPoster, layer.get(), {{"context", std::string(context)}});
+  }).join();
+  EXPECT_EQ(triggered, 2);
+  EXPECT_TRUE(mailbox->wanted());
+  EXPECT_FALSE(mailbox->wanted()) << "one attempt at a time";
+  now += seconds(2);
+  EXPECT_TRUE(mailbox->wanted()) << "the first attempt never came back";
+  deliver();
+  deliver();
+  EXPECT_EQ(answers, (std::vector<std::string>{"", "second"}));
+}
+
+TEST(PreviewImage, ComesFromTheWallpapersFolderOnly) {
+  const testing::TemporaryFolder folder;
+  const auto write = [&](const std::string& name, const std::string& text) {
+    std::filesystem::create_directories((folder.path() / name).parent_path());
+    std::ofstream(folder.path() / name) << text;
+  };
+  write("outside.png", "x");
+  write("paper/preview.png", "x");
+  write("paper/own.jpg", "x");
+  std::filesystem::create_symlink("../outside.png", folder.path() / "paper/link.png");
+  const std::filesystem::path paper = folder.path() / "paper";
+  const auto preview = [&](const std::string& declared) {
+    write("paper/project.json", R"({"preview":")" + declared + "\"}");
+    return std::filesystem::path(surface::FindPreviewImage((paper / "project.json").string())).filename();
+  };
+  EXPECT_EQ(preview("own.jpg"), "own.jpg");
+  for (const char* refused : {"../outside.png", "link.png", "/etc/hostname", "missing.png"})
+    EXPECT_EQ(preview(refused), "preview.png") << refused;
+  write("paper/preview.jpg", "x");
+  EXPECT_EQ(preview(""), "preview.jpg");
+  EXPECT_EQ(surface::FindPreviewImage(""), "");
+}
+
+TEST(StillPreview, FillsTheSurfaceWithAnUprightPicture) {
+  const testing::TemporaryFolder folder;
+  const std::string path = folder.path() / "preview.jpg";
+  // Stored on its side: red is on top once it is turned.
+  ASSERT_EQ(std::system(("convert -size 2000x4000 xc:red xc:blue +append -quality 95 " + path).c_str()), 0);
+  std::string jpeg = testing::ReadFile(path);
+  const std::string exif(
+      "\xFF\xE1\x00\x22"
+      "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0",
+      36);
+  jpeg.insert(2, exif);
+  std::ofstream(path, std::ios::binary) << jpeg;
+
+  const auto screen = gpu::makeScreen({.id = 6});
+  const auto layer = gpu::makeLayer(screen, 20, 20, 1);
+  surface::StillPreview still;
+  std::string error;
+  ASSERT_TRUE(still.Show(layer, path, error)) << error;
+  EXPECT_EQ(still.pictureSize(), (std::array<std::uint32_t, 2>{4000, 4000}));
+  std::uint32_t width = 0, height = 0;
+  std::vector<std::byte> picture;
+  ASSERT_TRUE(dispatch::mainQueue().pumpUntil(
+      [&] { return !(picture = screen->picture(*layer, width, height)).empty(); }, seconds(20)));
+  EXPECT_GT(std::to_integer<int>(picture[2]), 240) << "red on top";
+  EXPECT_GT(std::to_integer<int>(picture[picture.size() - 4]), 240) << "blue below";
+
+  EXPECT_FALSE(still.Show(layer, "/nowhere.png", error));
+  EXPECT_EQ(error, "the preview picture cannot be read: /nowhere.png");
+  EXPECT_TRUE(still.shown());
+}
+
+TEST(PointerInput, KeepsWhatHappenedBetweenTwoFrames) {
+  PointerInput pointer;
+  pointer.move(0.25, std::nan(""));
+  EXPECT_EQ(pointer.position().x, 0.25f);
+  EXPECT_EQ(pointer.position().y, 0.5f);
+  pointer.move(3, -1);
+  EXPECT_EQ(pointer.position().x, 1);
+  EXPECT_TRUE(pointer.press(3, true));
+  EXPECT_FALSE(pointer.press(3, true));
+  EXPECT_TRUE(pointer.press(3, false));
+  for (const int none : {-1, 32}) EXPECT_FALSE(pointer.press(none, true));
+  pointer.setHeld(0b101);
+  EXPECT_TRUE(pointer.press(0, false));
+  const PointerInput::Buttons buttons = pointer.takeButtons();
+  EXPECT_EQ(buttons.held, 0b100u);
+  EXPECT_EQ(buttons.pressed, 0b1000u);
+  EXPECT_EQ(buttons.released, 0b1001u);
+  EXPECT_EQ(pointer.takeButtons().released, 0u);
+}
+
+}  // namespace
+}  // namespace zadaradud

@@ -1,0 +1,98 @@
+// A small wallpaper in a folder of its own, and a host that plays it on a simulated screen.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Platform/Dispatch/MainQueue.h"
+#include "Scene/Host/HostCallbacks.h"
+#include "Scene/Host/SceneZadaradud.h"
+#include "Utils/Testing.h"
+
+namespace zadaradud::testing {
+
+inline const std::filesystem::path kRoot = std::filesystem::path(ZORVANE_TESTS).parent_path();
+
+class TestWallpaper {
+ public:
+  explicit TestWallpaper(const std::string& colour = "1 0 0") {
+    write("project.json", R"({"type":"scene","file":"scene.json","general":{"properties":{}}})");
+    writeScene(colour);
+  }
+
+  void writeScene(const std::string& colour) {
+    write("scene.json", R"({"camera":{"center":"0 0 -1","eye":"0 0 0","up":"0 1 0"},"general":{"bloom":false,
+      "orthogonalprojection":{"width":64,"height":36}},"objects":[{"id":1,"name":"area","size":"64 36",
+      "image":"models/util/solidlayer.json","origin":"32 18 0","color":")" +
+                            colour + R"("}]})");
+  }
+  void write(const std::string& name, const std::string& text) const {
+    std::filesystem::create_directories((folder_.path() / name).parent_path());
+    std::ofstream(folder_.path() / name, std::ios::binary) << text;
+  }
+  std::filesystem::path path() const { return folder_.path(); }
+  std::string project() const { return (folder_.path() / "project.json").string(); }
+
+ private:
+  TemporaryFolder folder_;
+};
+
+class TestHost {
+ public:
+  explicit TestHost(std::uint32_t display = 77)
+      : screen(gpu::makeScreen({.id = display})), layer(gpu::makeLayer(screen, 64, 36, 1)), display_(display) {
+    host.setPropertyObject("first_frame_callback",
+                           std::make_shared<HostCallbacks::FirstFrame>([this] { ++firstFrames; }));
+    host.setPropertyObject("render_failure_callback",
+                           std::make_shared<HostCallbacks::RenderFailure>([this] { ++failures; }));
+  }
+
+  RenderInitInfo surface() const { return make_surface_info(layer, 64, 36, 0, 0, 1, false, display_); }
+
+  SceneZadaradudConfig playing(const std::string& source) const {
+    SceneZadaradudConfig config;
+    config.source = source;
+    config.assetsPath = (kRoot / "Assets").string();
+    config.fps = 60;
+    return config;
+  }
+
+  void play(const std::string& source) {
+    ASSERT_TRUE(host.init());
+    ASSERT_TRUE(host.initSurface(surface()));
+    ASSERT_TRUE(host.applyConfig(playing(source)));
+  }
+
+  static bool waitFor(const std::function<bool()>& holds) {
+    return dispatch::mainQueue().pumpUntil(holds, std::chrono::seconds(60));
+  }
+
+  // Red, green and blue in the middle of what the screen shows; nothing yet: 0.
+  std::uint32_t colour() const {
+    std::uint32_t width = 0, height = 0;
+    const std::vector<std::byte> picture = screen->picture(*layer, width, height);
+    if (picture.empty()) return 0;
+    const std::size_t middle = (std::size_t(height / 2) * width + width / 2) * 4;
+    const auto channel = [&](std::size_t i) { return std::to_integer<std::uint32_t>(picture[middle + i]); };
+    return channel(2) << 16 | channel(1) << 8 | channel(0);
+  }
+
+  gpu::Ref<gpu::Screen> screen;
+  gpu::Ref<gpu::Layer> layer;
+  std::atomic<int> firstFrames = 0, failures = 0;
+  SceneZadaradud host;
+
+ private:
+  const std::uint32_t display_;
+};
+
+}  // namespace zadaradud::testing
