@@ -208,7 +208,7 @@ TEST(WPSceneParser, DamagedDocumentsGiveASceneOrAReason) {
   const testing::TemporaryFolder programs;
   garden.vfs.Mount("/cache", fs::CreatePhysicalFs(programs.path().string(), true), "cache");
   const std::string whole = testing::ReadText(kGarden + "/scene.json");
-  std::mt19937 random(static_cast<unsigned>(::testing::UnitTest::GetInstance()->random_seed()));
+  std::mt19937 random(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
   const auto below = [&random](std::size_t limit) { return random() % limit; };
   const json values[] = {nullptr,        true,           -1, 1e300, 4294967296, "", "1 2 3", json::array(),
                          json::object(), {{"user", "x"}}};
