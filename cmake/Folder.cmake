@@ -9,13 +9,12 @@
 #   PRIVATE libs   libraries that nobody past this folder sees
 #   TEST libs      what only its tests and measurements use
 #   SOURCES dirs   subfolders whose files belong to it as well
-#   JSON           precompile the JSON header, which most of its files read
 #
 # Tests and measurements find their fixtures under ZORVANE_TESTS, wherever they run.
 include(GoogleTest)
 
 function(zorvane_folder name)
-  cmake_parse_arguments(arg "JSON" "" "INCLUDE;INNER;LINK;PRIVATE;TEST;SOURCES" ${ARGN})
+  cmake_parse_arguments(arg "" "" "INCLUDE;INNER;LINK;PRIVATE;TEST;SOURCES" ${ARGN})
 
   set(patterns "*.cpp")
   foreach(dir IN LISTS arg_SOURCES)
@@ -33,9 +32,6 @@ function(zorvane_folder name)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${arg_INCLUDE} PRIVATE ${arg_INNER})
     target_link_libraries(${name} PUBLIC ${arg_LINK} PRIVATE ${arg_PRIVATE} zorvane_warnings)
-    if(arg_JSON)
-      target_precompile_headers(${name} PRIVATE <nlohmann/json.hpp>)
-    endif()
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE ${arg_INCLUDE})
@@ -47,9 +43,6 @@ function(zorvane_folder name)
     target_include_directories(${name}_tests PRIVATE ${arg_INNER})
     target_compile_definitions(${name}_tests PRIVATE ZORVANE_TESTS="${CMAKE_SOURCE_DIR}/Tests")
     target_link_libraries(${name}_tests PRIVATE ${name} ${arg_PRIVATE} ${arg_TEST} zorvane_warnings GTest::gmock GTest::gtest_main)
-    if(arg_JSON)
-      target_precompile_headers(${name}_tests PRIVATE <nlohmann/json.hpp>)
-    endif()
     gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
   endif()
