@@ -1,5 +1,14 @@
 """Runs the program as a person would. Usage: zorvane_test.py <program> <folder of examples>"""
-import json, os, shutil, struct, subprocess, sys, tempfile, zlib
+import json
+import os
+import shutil
+import signal
+import struct
+import subprocess
+import sys
+import tempfile
+import time
+import zlib
 
 program, examples = map(os.path.abspath, sys.argv[1:])
 lake = os.path.join(examples, "northern-lake")
@@ -55,6 +64,11 @@ plain = picture_of(lake)
 picture_of(os.path.join(lake, "project.json"))
 picture_of(os.path.join(lake, "scene.json"))
 
+package = os.path.join(folder, "packed", "scene.pkg")
+os.makedirs(os.path.dirname(package))
+subprocess.run([sys.executable, os.path.join(examples, "../Tests/pack.py"), lake, package], check=True)
+picture_of(package)
+
 # A property changes the picture.
 assert picture_of(lake, "--property", "auroracolor=1 0 0") != plain
 
@@ -75,5 +89,21 @@ refused("snapshot", broken, "x.png")
 assert not os.path.exists(os.path.join(folder, "x.png"))
 assert "cannot write" in refused("snapshot", lake, os.path.join(folder, "missing", "x.png"), "--size", "64x36")
 refused("snapshot", lake, "x.png", "--size", "0x5")
+
+# In a window it plays until Ctrl-C, and ends as if nothing had happened.
+if shutil.which("Xvfb"):
+    reading, writing = os.pipe()
+    display = subprocess.Popen(["Xvfb", "-displayfd", str(writing), "-screen", "0", "640x480x24"], pass_fds=[writing],
+                               stderr=subprocess.DEVNULL)
+    try:
+        environment["DISPLAY"] = ":" + os.read(reading, 16).decode().strip()
+        window = subprocess.Popen([program, lake, "--size", "320x180"], env=environment, cwd=folder)
+        time.sleep(3)
+        assert window.poll() is None, window.returncode
+        window.send_signal(signal.SIGINT)
+        assert window.wait(60) == 0
+    finally:
+        display.terminate()
+        display.wait()
 
 shutil.rmtree(folder)
