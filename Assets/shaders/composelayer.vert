@@ -1,13 +1,13 @@
-// Shows the part of the finished picture that the layer covers, so that effects can work on it.
+// Shows the part of the finished picture that the layer covers, so that effects can work on it. It fills the layer's
+// own picture; the matrix tells where that stands on the screen.
 attribute vec3 a_Position;
 attribute vec2 a_TexCoord;
 
 uniform mat4 g_ModelViewProjectionMatrix;
-uniform mat4 g_EffectModelViewProjectionMatrix;
 
 varying vec3 v_Screen;
 
 void main() {
-	gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix);
-	v_Screen = mul(vec4(a_Position, 1.0), g_EffectModelViewProjectionMatrix).xyw;
+	gl_Position = vec4(a_TexCoord * vec2(2.0, -2.0) + vec2(-1.0, 1.0), 0.0, 1.0);
+	v_Screen = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix).xyw;
 }

@@ -59,6 +59,7 @@ void PrintTo(const Drawing& drawing, std::ostream* out) { *out << drawing.shader
 
 const std::vector<float> kIdentity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 const std::vector<float> kHalf = {0.5f, 0, 0, 0, 0, 0.5f, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+const std::vector<float> kDouble = {2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 const std::vector<float> kAround = {-0.1f, -0.1f, 0.1f, 0.1f};  // four samples whose mean is the middle
 
 class Drawings : public testing::TestWithParam<Drawing> {};
@@ -88,7 +89,7 @@ const Drawing kLayers[] = {
        return Colour{u / 2, v, 0.1f, 0.5f};
      }},
     {"genericimage2",
-     {{"THICKFORMAT", "1"}},  // the second of two frames that stand beside each other
+     {{"SPRITESHEET", "1"}},  // the second of two frames that stand beside each other
      {{"g_ModelViewProjectionMatrix", kIdentity},
       {"g_Color4", {1, 1, 1, 1}},
       {"g_Texture0Translation", {0.5f, 0}},
@@ -107,10 +108,14 @@ const Drawing kLayers[] = {
      ramp},
     {"composelayer",  // a layer of half the screen's size sees its middle
      {},
-     {{"g_ModelViewProjectionMatrix", kIdentity}, {"g_EffectModelViewProjectionMatrix", kHalf}},
+     {{"g_ModelViewProjectionMatrix", kHalf}},
      {ramp},
      [](float u, float v) { return ramp(0.25f + u / 2, 0.25f + v / 2); }},
-    {"passthrough", {}, {}, {ramp}, ramp},
+    {"passthrough",  // one that fills the screen, and the picture that its effects work on
+     {},
+     {{"g_EffectModelViewProjectionMatrixInverse", kDouble}, {"g_ModelViewProjectionMatrix", kHalf}},
+     {ramp},
+     ramp},
     {"util/fade", {}, {{"color", {0.1f, 0.2f, 0.3f}}, {"g_Alpha", {0.7f}}}, {}, plain({0.1f, 0.2f, 0.3f, 0.7f})},
 };
 

@@ -3,7 +3,7 @@ attribute vec3 a_Position;
 attribute vec2 a_TexCoord;
 
 uniform mat4 g_ModelViewProjectionMatrix;
-#if THICKFORMAT
+#if SPRITESHEET
 uniform vec4 g_Texture0Rotation;
 uniform vec2 g_Texture0Translation;
 #endif
@@ -16,7 +16,7 @@ varying vec3 v_Screen;
 void main() {
 	gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix);
 	v_TexCoord = a_TexCoord;
-#if THICKFORMAT
+#if SPRITESHEET
 	// The frame of a sprite sheet that shows now.
 	v_TexCoord = g_Texture0Translation + a_TexCoord.x * g_Texture0Rotation.xy + a_TexCoord.y * g_Texture0Rotation.zw;
 #endif
