@@ -6,6 +6,7 @@
 
 #include "Scene/Host/SceneHostRecords.h"
 #include "Scene/MetalRender/TestSurface.h"
+#include "Scene/RenderCommon/SceneToRenderGraph.h"
 #include "Scene/SceneCamera.h"
 #include "Utils/Testing.h"
 
@@ -83,9 +84,8 @@ TEST(MetalRender, AStillSceneIsTheCompositionOfItsPictures) {
       MetalRender renderer;
       ASSERT_TRUE(renderer.init(shown.info())) << renderer.lastError();
       renderer.SetZadaradudScalingMode(ZadaradudScalingMode(mode));
-      scene.startGraph();
-      scene.drawAll();
-      ASSERT_TRUE(renderer.compileRenderGraph(scene.scene, scene.graph)) << renderer.lastError();
+      const auto graph = sceneToRenderGraph(scene.scene);
+      ASSERT_TRUE(renderer.compileRenderGraph(scene.scene, *graph)) << renderer.lastError();
       bool presented = false;
       ASSERT_TRUE(renderer.drawFrame(scene.scene, &presented)) << renderer.lastError();
       ASSERT_TRUE(presented);
