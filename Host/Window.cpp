@@ -13,7 +13,9 @@ namespace host {
 namespace {
 
 constexpr Size kUsualSize{1280, 720};
-constexpr int kLongestSleep = 100;  // milliseconds; the engine's work for the main thread waits that long at most
+// Milliseconds between two looks at what the engine wants of the main thread: at the start, and while all runs by
+// itself.
+constexpr int kShortNap = 20, kLongNap = 1000;
 
 Size DrawableSize(SDL_Window* window) {
   int width = 0, height = 0;
@@ -99,7 +101,8 @@ bool Window::play(const std::string& source, const Options& options, std::string
 
   for (;;) {
     SDL_Event event;
-    for (bool arrived = SDL_WaitEventTimeout(&event, kLongestSleep) != 0; arrived; arrived = SDL_PollEvent(&event))
+    const int nap = player.settled() ? kLongNap : kShortNap;
+    for (bool arrived = SDL_WaitEventTimeout(&event, nap) != 0; arrived; arrived = SDL_PollEvent(&event))
       if (!Handle(event, window_, layer, player)) return true;
     dispatch::mainQueue().pump();
     if (!(error = player.failure()).empty()) return false;
