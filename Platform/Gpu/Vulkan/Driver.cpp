@@ -181,7 +181,8 @@ bool Driver::openDevice() {
   const Features has(physical);
   const VkPhysicalDeviceFeatures& plain = has.all.features;
   compressedBlocks = plain.textureCompressionBC;
-  anisotropy = plain.samplerAnisotropy;
+  // Software drivers take long over it, and blur even what is seen straight on.
+  anisotropy = plain.samplerAnisotropy && properties.deviceType != VK_PHYSICAL_DEVICE_TYPE_CPU;
 
   Features use;
   use.all.features = {.robustBufferAccess = VK_TRUE,
