@@ -1,0 +1,72 @@
+#include "Tests/Wallpapers/Player.h"
+
+#include <chrono>
+#include <cstddef>
+#include <memory>
+
+#include "Platform/Dispatch/MainQueue.h"
+#include "Scene/Host/HostCallbacks.h"
+
+namespace wallpapers {
+
+using namespace std::chrono_literals;
+using zadaradud::HostCallbacks;
+
+Player::Player(const Show& show)
+    : screen_(gpu::makeScreen({.id = 1, .refreshHz = 240})),
+      layer_(gpu::makeLayer(screen_, show.width, show.height, 1)) {
+  host_.setPropertyObject("first_frame_callback",
+                          std::make_shared<HostCallbacks::FirstFrame>([this] { ++firstFrames_; }));
+  host_.init();
+  host_.setPropertyInt32("scalingmode", show.scaling);
+  if (show.highDynamicRange)
+    host_.setPropertyObject("scene_quality",
+                            std::make_shared<zadaradud::SceneQuality>(zadaradud::SceneQuality{.postProcessing = 4}));
+  host_.initSurface(
+      zadaradud::make_surface_info(layer_, std::uint16_t(show.width), std::uint16_t(show.height), 0, 0, 1, false, 1));
+  zadaradud::SceneZadaradudConfig config;
+  config.source = show.source;
+  config.assetsPath = ZORVANE_ASSETS;
+  config.fps = 120;
+  config.muted = true;
+  config.hasPropertyOverride = !show.choices.empty();
+  config.propertyOverrideJson = show.choices;
+  host_.applyConfig(config);
+}
+
+Picture Player::picture(unsigned frames) {
+  Picture picture;
+  dispatch::mainQueue().pumpUntil(
+      [&] {
+        if (firstFrames_ == 0 || host_.surfaceHealth().framesDrawn < frames) return false;
+        picture = shown();  // nothing yet, until the screen takes over the first one
+        return picture.width > 0;
+      },
+      60s);
+  return picture;
+}
+
+std::string Player::problem() const { return host_.sceneBackendSelection().reason; }
+
+void Player::choose(const std::string& choices) { host_.setPropertyString("project_property_override_json", choices); }
+
+void Player::point(double x, double y) {
+  host_.mouseEnter(true);
+  host_.mouseInput(x, y);
+  host_.mouseButton(0, true);
+}
+
+bool Player::waitFor(const std::function<bool(const Picture&)>& wanted) {
+  return dispatch::mainQueue().pumpUntil([&] { return firstFrames_ > 0 && wanted(shown()); }, 20s);
+}
+
+Picture Player::shown() const {
+  std::uint32_t width = 0, height = 0;
+  const std::vector<std::byte> bytes = screen_->picture(*layer_, width, height);
+  Picture picture{int(width), int(height), {}};
+  for (std::size_t i = 0; i < bytes.size(); i += 4)
+    for (const std::size_t channel : {2, 1, 0, 3}) picture.rgba.push_back(std::uint8_t(bytes[i + channel]));
+  return picture;
+}
+
+}  // namespace wallpapers
