@@ -50,6 +50,7 @@ png("still-water/materials/boat", 64, 48, lambda x, y: (0.8, 0.3 * y, x, y > abs
 png("window/materials/hills", 160, 90, lambda x, y: (0.2, 0.9 - 0.4 * x, 0.9 - 0.8 * y, 1))
 png("window/materials/sea", 160, 90, lambda x, y: (0.1 + 0.3 * y, 0.4, 0.5 + 0.5 * x, 1))
 png("window/materials/flowers", 40, 40, lambda x, y: (1, x, y, hump(x) * hump(y)))
+png("panorama/materials/coast", 640, 180, lambda x, y: (x, 0.9 - 0.6 * y, 0.4 + 0.5 * hump(x), 1))
 png("lantern/materials/flame", 40, 40, lambda x, y: (0.6, 0.4, 0.2, 1))
 png("sunspot/materials/sun", 160, 120, lambda x, y: (0.8 * x, 0.7 * y, 0.8 - 0.8 * x, 1))
 

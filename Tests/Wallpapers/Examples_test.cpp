@@ -240,6 +240,31 @@ TEST(Lantern, GlowsAsMuchAsItsLightIsBrighterThanTheThreshold) {
   }
 }
 
+TEST(Panorama, FadesFromViewToView) {
+  Player player({.source = project("panorama")});
+  const auto view = [](int left) {
+    return converted(pictures("panorama"), "coast.png -crop 320x180+" + text(left) + "+0 +repage", 320, 180);
+  };
+  const Picture views[] = {view(0), view(320)};
+  for (const Picture& expected : views) {
+    EXPECT_TRUE(player.waitFor([&](const Picture& now) { return largestDifference(now, expected) <= 2; }))
+        << keep("panorama", player.picture(), expected);
+  }
+  // In between, one colour covers all of the picture alike.
+  constexpr std::array<double, 3> kCover = {80.3, 34.4, 28.7};
+  EXPECT_TRUE(player.waitFor([&](const Picture& now) {
+    const double covered = (views[1].at(0, 0)[1] - now.at(0, 0)[1]) / (views[1].at(0, 0)[1] - kCover[1]);
+    if (covered < 0.3 || covered > 0.9) return false;
+    for (const auto& [x, y] : {std::pair(0, 0), {319, 0}, {160, 90}, {0, 179}, {319, 179}}) {
+      for (std::size_t i = 0; i < 3; ++i) {
+        const double mixed = views[1].at(x, y)[i] * (1 - covered) + kCover[i] * covered;
+        if (std::abs(now.at(x, y)[i] - mixed) > 3) return false;
+      }
+    }
+    return true;
+  }));
+}
+
 // Its sky and its water move, so a small picture must do.
 TEST(NorthernLake, LooksAsItDid) {
   Player player({.source = project("northern-lake"), .width = 480, .height = 270});
