@@ -52,24 +52,6 @@ SceneCapabilityProbeResult Probe(const SceneCapabilityProbeRequest& request) {
   return {{}, metal::EvaluateMetalSupport(*scene), scene->missingFiles};
 }
 
-const char* InWords(SceneFailureStage stage) {
-  switch (stage) {
-    case SceneFailureStage::Unsupported:
-      return "unsupported";
-    case SceneFailureStage::Prepare:
-      return "prepare";
-    case SceneFailureStage::Compile:
-      return "compile";
-    case SceneFailureStage::Frame:
-      return "frame";
-    case SceneFailureStage::Surface:
-      return "surface";
-    case SceneFailureStage::None:
-      break;
-  }
-  return "";
-}
-
 }  // namespace
 
 SceneCapabilityProbeResult ProbeSceneCapability(const SceneCapabilityProbeRequest& request) {

@@ -15,6 +15,24 @@ enum class SceneFailureStage : std::uint8_t {
   Surface = 5,
 };
 
+constexpr const char* InWords(SceneFailureStage stage) {
+  switch (stage) {
+    case SceneFailureStage::Unsupported:
+      return "unsupported";
+    case SceneFailureStage::Prepare:
+      return "prepare";
+    case SceneFailureStage::Compile:
+      return "compile";
+    case SceneFailureStage::Frame:
+      return "frame";
+    case SceneFailureStage::Surface:
+      return "surface";
+    case SceneFailureStage::None:
+      break;
+  }
+  return "";
+}
+
 // Whether a scene can be drawn, in words for the person who chose it. The host reads it while the scene plays.
 struct SceneBackendSelection {
   bool decided = false;

@@ -7,31 +7,11 @@
 #include "Utils/Log.h"
 
 namespace zadaradud {
-namespace {
-
-const char* StageName(SceneFailureStage stage) {
-  switch (stage) {
-    case SceneFailureStage::Unsupported:
-      return "unsupported";
-    case SceneFailureStage::Prepare:
-      return "prepare";
-    case SceneFailureStage::Compile:
-      return "compile";
-    case SceneFailureStage::Frame:
-      return "frame";
-    case SceneFailureStage::Surface:
-      return "surface";
-    default:
-      return "";
-  }
-}
-
-}  // namespace
 
 void RenderHandler::publishSelection(SceneBackendSelection selection) {
   selection.decided = true;
   if (selection.failureStage != SceneFailureStage::None) {
-    ZLOG_ERROR("scene cannot be drawn with native Metal (%s): %s; holding the %s", StageName(selection.failureStage),
+    ZLOG_ERROR("scene cannot be drawn with native Metal (%s): %s; holding the %s", InWords(selection.failureStage),
                selection.reason.c_str(), presentedOnLayer_ ? "last frame" : "preview picture");
   } else {
     ZLOG_INFO("scene backend: native_metal");
