@@ -99,9 +99,10 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
 }
 
 bool Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
-  return tev_scene_zadaradud_begin_surface_reconfigure(scene_.get()) == 0 &&
-         tev_scene_zadaradud_finish_surface_reconfigure(scene_.get(), layer.get(), size.width, size.height, 0, 0, 1) ==
-             0;
+  if (tev_scene_zadaradud_begin_surface_reconfigure(scene_.get()) != 0) return false;
+  layer->setDrawableSize({double(size.width), double(size.height)});
+  return tev_scene_zadaradud_finish_surface_reconfigure(scene_.get(), layer.get(), size.width, size.height, 0, 0, 1) ==
+         0;
 }
 
 std::string Player::failure() const {

@@ -61,7 +61,8 @@ uint64_t tev_current_log_scope(void);
 /* ---- Surface ---- */
 
 /* Hands over the layer that the wallpaper is drawn on: the address of a gpu::Layer (Platform/Gpu/Layer.h). Width and
- * height are in pixels, 1 to 65535. The render size is what the scene is drawn at; 0 x 0 means the surface's own. */
+ * height are in pixels, 1 to 65535, and the caller gives the layer's drawables the same size. The render size is what
+ * the scene is drawn at; 0 x 0 means the surface's own. */
 int tev_scene_zadaradud_init_metal(tev_scene_zadaradud* scene, void* layer, uint32_t width, uint32_t height,
                                    uint32_t render_width, uint32_t render_height, double content_scale);
 /* Together these exchange the surface of a playing wallpaper. Each waits for the render thread: after the first one
