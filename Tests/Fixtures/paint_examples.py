@@ -45,6 +45,7 @@ png("postcards/materials/leaf", 60, 44, lambda x, y: (0.9, 0.5, 0.1, hump(x) * h
 png("stained-glass/materials/sunset", 320, 180, lambda x, y: (0.9 - 0.3 * y, 0.2 + 0.7 * y, x, 1))
 png("stained-glass/materials/pane", 56, 40, lambda x, y: (x, 1 - x, y, 1))
 png("afterglow/materials/lamp", 96, 96, lambda x, y: (hump(x) * hump(y), 0.8 * hump(x), 0.2 + 0.5 * y, 1))
+png("afterglow/materials/spark", 48, 48, lambda x, y: (hump(x) * hump(y), 0.5 * hump(x), 0.3 * y, 1))
 png("still-water/materials/shore", 320, 180, lambda x, y: (0.2 + 0.5 * x, 0.3 + 0.3 * y, 0.8 - 0.4 * x, 1))
 png("still-water/materials/boat", 64, 48, lambda x, y: (0.8, 0.3 * y, x, y > abs(2 * x - 1)))
 png("window/materials/hills", 160, 90, lambda x, y: (0.2, 0.9 - 0.4 * x, 0.9 - 0.8 * y, 1))

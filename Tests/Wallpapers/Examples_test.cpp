@@ -60,7 +60,7 @@ constexpr char kOtherChoices[] = R"({"curtain": "0 0.5 1", "daylight": 1, "flowe
 
 std::string afterglow() {
   const std::string lamp = "'(' lamp.png -evaluate multiply 0.5 ')'";
-  return kCanvas + place(lamp, 32, 42) + place(lamp, 192, 42);
+  return kCanvas + place(lamp, 32, 42) + place(lamp, 192, 42) + " -compose LinearDodge" + place("spark.png", 136, 66);
 }
 
 struct Example {
