@@ -18,7 +18,7 @@ A wallpaper is a folder, its project.json, its scene.json or a .pkg. Without one
   --assets FOLDER        shared assets to use in place of ours
   --property NAME=VALUE  sets a property of the wallpaper; may be given several times
   --fps NUMBER           frames a second at most (30)
-  --scaling MODE         own, stretch, fit, fill or backdrop
+  --scaling MODE         own, stretch, fit, fill (the default) or backdrop
   --mute                 plays without sound
 )";
 
@@ -56,7 +56,7 @@ bool ReadProperty(const std::string& text, std::vector<std::pair<std::string, st
   return true;
 }
 
-bool ReadScaling(std::string_view text, std::optional<std::int32_t>& out) {
+bool ReadScaling(std::string_view text, std::int32_t& out) {
   constexpr std::array<std::string_view, 5> kModes{"own", "stretch", "fit", "fill", "backdrop"};
   const auto mode = std::find(kModes.begin(), kModes.end(), text);
   if (mode == kModes.end()) return false;

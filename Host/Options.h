@@ -22,7 +22,7 @@ struct Options {
   std::chrono::duration<double> after{0};  // of play, before the picture is taken
   std::vector<std::pair<std::string, std::string>> properties;
   std::uint32_t fps = 30;
-  std::optional<std::int32_t> scaling;
+  std::int32_t scaling = 3;  // fill: no bars beside the wallpaper
   bool mute = false;
   bool help = false;
 };

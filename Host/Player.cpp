@@ -81,10 +81,9 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   then([&](auto* scene) { return tev_scene_zadaradud_set_display_hdr_output_allowed(scene, false); });
   then([&](auto* scene) { return tev_scene_zadaradud_set_first_frame_callback(scene, onFirstFrame, this, nullptr); });
   then([&](auto* scene) { return tev_scene_zadaradud_init(scene); });
-  if (options.scaling)
-    then([&](auto* scene) {
-      return tev_scene_zadaradud_set_property_int32(scene, tev_property_scaling_mode(), *options.scaling);
-    });
+  then([&](auto* scene) {
+    return tev_scene_zadaradud_set_property_int32(scene, tev_property_scaling_mode(), options.scaling);
+  });
   then([&](auto* scene) {
     const auto [width, height] = layer->drawableSize();
     return tev_scene_zadaradud_init_metal(scene, layer.get(), static_cast<std::uint32_t>(width),

@@ -36,7 +36,7 @@ TEST(SerialQueue, KeepsOrderAndWaitsForDelayedTasks) {
   std::atomic<bool> late = false, never = false;
   {
     SerialQueue queue("a worker with a rather long name", Priority::Low);
-    queue.postAfter(20ms, [&] { late = true; });
+    queue.postAfter(300ms, [&] { late = true; });
     queue.postAfter(1h, [&] { never = true; });
     for (char c = 'a'; c <= 'z'; ++c) queue.post([&order, c] { order += c; });
     queue.post([&] { name = threadName(); });

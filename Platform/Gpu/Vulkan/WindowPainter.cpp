@@ -75,7 +75,7 @@ void WindowPainter::paint(const Ref<Texture>& picture) {
   const VkExtent2D wanted{texture.desc().width, texture.desc().height};
   // A window that changed its size since the last picture shows that only when it is painted.
   for (int attempt = 0; attempt < 2; ++attempt) {
-    if ((!swapchain_ || encoding_ != encoding) && !rebuild(encoding, wanted)) return;
+    if ((!swapchain_ || encoding_ != encoding || resized()) && !rebuild(encoding, wanted)) return;
     uint32_t image;
     if (!acquire(image)) continue;
     if (!copy(texture, images_[image])) return;
@@ -88,6 +88,14 @@ void WindowPainter::paint(const Ref<Texture>& picture) {
     rebuild(encoding, wanted);
     if (result == VK_SUBOPTIMAL_KHR) return;
   }
+}
+
+// Not every driver tells when the window has another size than its images.
+bool WindowPainter::resized() const {
+  VkSurfaceCapabilitiesKHR can;
+  if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(device_->driver.physical, surface_, &can) != VK_SUCCESS) return false;
+  const VkExtent2D now = can.currentExtent;
+  return now.width != UINT32_MAX && (now.width != size_.width || now.height != size_.height);
 }
 
 bool WindowPainter::rebuild(bool encoding, VkExtent2D wanted) {

@@ -14,6 +14,7 @@ class WindowPainter final : public Painter {
   void paint(const Ref<Texture>&) override;
 
  private:
+  bool resized() const;
   bool rebuild(bool encoding, VkExtent2D wanted);
   bool acquire(uint32_t& image);
   bool copy(VulkanTexture&, VkImage);

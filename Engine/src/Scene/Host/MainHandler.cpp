@@ -12,6 +12,7 @@
 #include "Scene/Host/HostProperties.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/Scene.h"
+#include "Shader/FallbackProgram.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -49,6 +50,7 @@ bool MainHandler::init() {
     renderLooper_->unregisterHandler(render_->id());
     return false;
   }
+  warmUp_ = shader::WarmUpTranslator();
   const std::lock_guard lock(stateMutex_);
   running_ = initialised_ = true;
   return true;

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 #include "Audio/SoundManager.h"
@@ -94,6 +95,7 @@ class MainHandler final : public looper::Handler {
   audio::SoundManager sounds_;
   const std::shared_ptr<looper::Looper> mainLooper_;
   const std::shared_ptr<looper::Looper> renderLooper_;
+  std::jthread warmUp_;  // so that a first wallpaper's shaders needn't wait for the translator's slow start
   const std::shared_ptr<RenderHandler> render_;
 };
 
