@@ -17,6 +17,7 @@
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ParseSceneBlendMode.h"
 #include "Scene/Parse/RuntimeImageSource.h"
+#include "Scene/Parse/ShaderTexts.h"
 #include "Scene/Parse/UserTextures.h"
 #include "Scene/Parse/wpscene/WPMaterial.h"
 #include "Scene/Scene.h"
@@ -32,8 +33,9 @@ struct TextureNames {
 };
 
 std::string ReadShaderFile(const fs::VFS& vfs, const std::string& path) {
-  const auto file = vfs.Open(path);
-  return file ? file->ReadAllStr() : std::string();
+  if (auto text = ReadShaderText(vfs, path)) return *std::move(text);
+  vfs.Open(path);  // tells the log, and whoever lists what is missing
+  return {};
 }
 
 // Empty when a stage has no source.

@@ -1,18 +1,8 @@
 #include "Scene/Parse/ShaderIncludes.h"
 
-#include "Fs/VFS.h"
+#include "Scene/Parse/ShaderTexts.h"
 
 namespace zadaradud {
-namespace {
-
-std::optional<std::string> ReadQuietly(const fs::VFS& vfs, std::string_view path) {
-  const auto place = vfs.Locate(path);
-  const auto file = place ? place->mount->fs->Open(place->path) : nullptr;
-  if (!file) return std::nullopt;
-  return file->ReadAllStr();
-}
-
-}  // namespace
 
 std::optional<std::string> ReadInclude(const TranslatorCompileEnv& env, std::string_view name) {
   if (env.replay) {
@@ -20,8 +10,8 @@ std::optional<std::string> ReadInclude(const TranslatorCompileEnv& env, std::str
     return kept == env.replay->end() ? std::nullopt : kept->second;
   }
   if (!env.vfs) return std::nullopt;
-  if (auto text = ReadQuietly(*env.vfs, "/assets/shaders/" + std::string(name))) return text;
-  if (name.starts_with("/assets/")) return ReadQuietly(*env.vfs, name);
+  if (auto text = ReadShaderText(*env.vfs, "/assets/shaders/" + std::string(name))) return text;
+  if (name.starts_with("/assets/")) return ReadShaderText(*env.vfs, name);
   return std::nullopt;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,8 @@ class ThreadShaderState {
   static ThreadShaderState& OfThisThread();
 
   ShaderStartupMetrics metrics;
+  // The shader files that were read while a wallpaper is built, by path; between wallpapers none are kept.
+  std::optional<StringMap<std::optional<std::string>>> texts;
 
   std::shared_ptr<const StoredProgram> Recall(std::string_view key) const;  // null when it isn't there
   // Keeps the last 128 programs.

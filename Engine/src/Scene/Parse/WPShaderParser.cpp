@@ -12,6 +12,7 @@ namespace zadaradud {
 void WPShaderParser::BeginShaderSession() {
   ClearProgramCache();
   ResetStartupMetrics();
+  ThreadShaderState::OfThisThread().texts.emplace();
 }
 
 void WPShaderParser::EndShaderSession() {
@@ -20,6 +21,7 @@ void WPShaderParser::EndShaderSession() {
             static_cast<unsigned long long>(metrics.restored), static_cast<unsigned long long>(metrics.compiled),
             metrics.compile_ms, metrics.cache_read_ms);
   ClearProgramCache();
+  ThreadShaderState::OfThisThread().texts.reset();
 }
 
 ShaderStartupMetrics WPShaderParser::GetStartupMetrics() { return ThreadShaderState::OfThisThread().metrics; }

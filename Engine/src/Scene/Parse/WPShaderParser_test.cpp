@@ -113,6 +113,7 @@ TEST_F(WPShaderParserTest, OneChangedByteRecompilesWhatIncludesIt) {
 
   const std::string before = stages_[1].source;
   folder_.Write("assets/shaders/green.h", "const vec3 colour = vec3(0.0, 0.5, 0.0);\n");
+  WPShaderParser::BeginShaderSession();
   ASSERT_TRUE(all());
   EXPECT_EQ(RestoredAndCompiled(), std::pair(1, 1));
   EXPECT_NE(stages_[1].source, before);
