@@ -55,6 +55,7 @@ class PassEncoderTest : public ::testing::Test {
     graph.passes = std::move(passes);
     graph.prepared.assign(graph.passes.size(), {});
     std::string error;
+    targets.selectSampleCounts(scene.scene, graph.passes);
     ASSERT_TRUE(targets.allocate(scene.scene, graph.passes, {}, error)) << error;
     ASSERT_TRUE(targets.allocateDepth(graph.passes, error)) << error;
     ASSERT_TRUE(targets.clearNew(scene.scene, error)) << error;
@@ -151,6 +152,31 @@ TEST_F(PassEncoderTest, DepthIsClearedWhenItIsFirstAttached) {
     EXPECT_EQ(encode().size(), 3u);
     EXPECT_EQ(shown("_rt_default"), kRed);
   }
+}
+
+// A multisampled target goes on where it was left, and its depth reaches the lights that read it.
+TEST_F(PassEncoderTest, SamplesAreResolvedAfterEachPass) {
+  if (!gpu.device->supportsSamples(4)) GTEST_SKIP() << "one sample only";
+  scene.addTarget("_rt_volumetricsBack", 4, 4).format = TextureFormat::Depth32f;
+  const auto sampled = [&](SceneNode& node, gpu::Load load) {
+    ScenePassDescription pass = draw(node, "_rt_default", load);
+    pass.sampleCount = 4;
+    pass.depthTest = pass.depthWrite = pass.writesSceneDepth = true;
+    return pass;
+  };
+  ScenePassDescription right = sampled(green, gpu::Load::Load);
+  right.viewport = {0.5f, 0, 0.5f, 1};
+  ScenePassDescription reader = draw(red, "_rt_a", gpu::Load::Clear);
+  reader.textures.push_back("_rt_volumetricsBack");
+  compile({sampled(red, gpu::Load::Clear), reader, right});
+  EXPECT_EQ(encode().size(), 3u) << error;
+
+  std::array<Pixel, 4> row{};
+  EXPECT_TRUE(targets.texture("_rt_default")->read({.width = 4, .height = 1}, 0, row.data(), 16, 0));
+  EXPECT_THAT(row, ElementsAre(kRed, kRed, kGreen, kGreen));
+  float depth = 1;
+  EXPECT_TRUE(targets.texture("_rt_volumetricsBack")->read({.width = 1, .height = 1}, 0, &depth, 4, 0));
+  EXPECT_EQ(depth, 0) << "the pictures lie at the very front";
 }
 
 TEST_F(PassEncoderTest, AfterAFailureTheNextFrameIsWhole) {
