@@ -1,6 +1,6 @@
-/* Plays a small wallpaper from plain C, a thousand times from the first call to the last, and holds the engine to what
+/* Plays a small wallpaper from plain C, many times from the first call to the last, and holds the engine to what
  * it promises: each release function runs once, nothing is called after the deletion, and nothing stays behind.
- * Usage: play_from_c <folder of shared assets> [cycles] */
+ * Usage: play_from_c <folder of shared assets> [lives, a thousand] */
 #include <malloc.h>
 #include <stdatomic.h>
 #include <stdio.h>

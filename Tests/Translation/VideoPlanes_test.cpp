@@ -1,5 +1,6 @@
 // Videos in two planes, sampled by an effect that knows nothing of them, beside what ffmpeg makes of the same frame.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +37,8 @@ class VideoPlanes : public testing::Test {
  protected:
   // One smooth frame, as a player would get it and as ffmpeg shows it.
   void SetUp() override {
-    const std::string planes = testing::TempDir() + "frame.nv12", colours = testing::TempDir() + "frame.rgba";
+    const std::string frame = testing::TempDir() + "frame" + std::to_string(getpid());  // tests run side by side
+    const std::string planes = frame + ".nv12", colours = frame + ".rgba";
     const std::string size = std::to_string(kWidth) + "x" + std::to_string(kHeight);
     const std::string quiet = "ffmpeg -y -loglevel error ";
     const std::string make =

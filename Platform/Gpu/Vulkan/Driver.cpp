@@ -1,5 +1,6 @@
 #include "Platform/Gpu/Vulkan/Driver.h"
 
+#include <dlfcn.h>
 #include <malloc.h>
 
 #include <algorithm>
@@ -100,6 +101,13 @@ int speedRank(VkPhysicalDevice physical) {
 void keepHeapForSoftwareDriver() {
   mallopt(M_TRIM_THRESHOLD, 128 << 20);
   mallopt(M_TOP_PAD, 16 << 20);
+}
+
+// The threads of a driver, and of the compiler in it, may end after its last user: its library outlives them all.
+void keepLoaded(PFN_vkVoidFunction ofDriver) {
+  Dl_info library;
+  if (ofDriver && dladdr(reinterpret_cast<void*>(ofDriver), &library))
+    dlopen(library.dli_fname, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
 }  // namespace
@@ -220,6 +228,7 @@ bool Driver::openDevice() {
                                 .ppEnabledExtensionNames = extensions.data()};
   if (vkCreateDevice(physical, &info, nullptr, &device) != VK_SUCCESS) return false;
   vkGetDeviceQueue(device, family, 0, &queue);
+  keepLoaded(vkGetDeviceProcAddr(device, "vkQueueSubmit"));
   return true;
 }
 
