@@ -1,5 +1,6 @@
 #include "Player.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -9,7 +10,7 @@
 namespace host {
 namespace {
 
-// The engine tells of a wallpaper that cannot be loaded in its log alone.
+// The engine tells of a wallpaper that cannot be loaded, or not whole, in its log alone.
 class LoadFailure {
  public:
   void set(std::string reason) {
@@ -30,8 +31,11 @@ LoadFailure loadFailure;
 
 void Hear(int, const char*, int, const char* message) {
   constexpr std::string_view kNotLoaded = "scene not loaded, ";
-  if (const std::string_view line = message; line.starts_with(kNotLoaded))
+  const std::string_view line = message;
+  if (line.starts_with(kNotLoaded))
     loadFailure.set(std::string(line.substr(kNotLoaded.size())));
+  else if (line.find(" is left out: ") != line.npos)
+    std::fprintf(stderr, "zorvane: %s\n", message);
 }
 
 std::string CacheFolder() {

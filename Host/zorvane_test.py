@@ -77,6 +77,15 @@ result = run(lake, "--size", "64x36")
 assert result.returncode == 0 and "zorvane.png" in result.stdout, result
 assert read_png(os.path.join(folder, "zorvane.png"))[:2] == (64, 36)
 
+# A part that cannot be shown yet is named; the rest is shown.
+titled = os.path.join(folder, "titled")
+shutil.copytree(lake, titled)
+scene = json.load(open(os.path.join(titled, "scene.json")))
+scene["objects"].append({"id": 900, "name": "Title", "text": {"value": "Good morning"}, "origin": "0 0 0"})
+write(os.path.join(titled, "scene.json"), scene)
+result = run("snapshot", titled, "titled.png", "--size", "64x36")
+assert result.returncode == 0 and result.stderr.count("\n") == 1 and "(Title) is left out" in result.stderr, result
+
 # What cannot be shown is told in one line, with the engine's reason.
 assert "there is no" in refused(os.path.join(folder, "nothing"))
 web = os.path.join(folder, "web", "project.json")
