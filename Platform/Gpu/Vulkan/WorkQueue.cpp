@@ -1,5 +1,6 @@
 #include "Platform/Gpu/Vulkan/WorkQueue.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 
@@ -12,18 +13,18 @@ namespace {
 
 constexpr size_t kMostSpareRecorders = 6;
 
-struct Result {
-  uint64_t value = 0;  // what the timeline reaches when it is there; 0: refused by the driver
-  std::unique_ptr<Recorder> preparations, recorder;
-  Ref<VulkanCommandBuffer> buffer;
-  Ref<VulkanDevice> device;  // with a buffer: its handlers may let go of the last other reference
-};
-
-// Completion threads that took their own device down. The program waits for them before the driver's library goes.
+// Completion threads may be the last owners of a device. The program waits for them before the driver's library goes.
 class Farewells {
  public:
-  ~Farewells() { replace({}); }
+  ~Farewells() {
+    {
+      std::unique_lock lock(mutex_);
+      changed_.wait_for(lock, kLongest, [&] { return owners_ == 0; });
+    }
+    replace({});
+  }
 
+  // A completion thread that took its own device down.
   void replace(std::thread thread) {
     {
       std::lock_guard lock(mutex_);
@@ -32,14 +33,39 @@ class Farewells {
     if (thread.joinable()) thread.join();
   }
 
+  struct Leave {
+    void operator()(Farewells* farewells) const {
+      const std::lock_guard lock(farewells->mutex_);
+      if (--farewells->owners_ == 0) farewells->changed_.notify_all();
+    }
+  };
+  using Stay = std::unique_ptr<Farewells, Leave>;
+  Stay stay() {
+    const std::lock_guard lock(mutex_);
+    ++owners_;
+    return Stay(this);
+  }
+
  private:
+  static constexpr std::chrono::seconds kLongest{5};  // a device that hangs does not keep the program
+
   std::mutex mutex_;
+  std::condition_variable changed_;
+  int owners_ = 0;
   std::thread last_;
 };
 Farewells& farewells() {
   static Farewells one;
   return one;
 }
+
+struct Result {
+  Farewells::Stay stay;  // with a buffer; ends after all others
+  uint64_t value = 0;    // what the timeline reaches when it is there; 0: refused by the driver
+  std::unique_ptr<Recorder> preparations, recorder;
+  Ref<VulkanCommandBuffer> buffer;
+  Ref<VulkanDevice> device;  // with a buffer: its handlers may let go of the last other reference
+};
 
 }  // namespace
 
@@ -128,7 +154,10 @@ bool WorkQueue::startPreparations() {
 
 uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
   Result result{.preparations = std::move(preparations_), .recorder = std::move(recorder), .buffer = std::move(buffer)};
-  if (result.buffer) result.device = device_.shared_from_this();
+  if (result.buffer) {
+    result.stay = farewells().stay();
+    result.device = device_.shared_from_this();
+  }
   preparedBytes_ = 0;
 
   VkCommandBufferSubmitInfo commands[2];
