@@ -60,11 +60,11 @@ Farewells& farewells() {
 }
 
 struct Result {
-  Farewells::Stay stay;  // with a buffer; ends after all others
+  Farewells::Stay stay;  // while the handlers of a buffer are called; ends after all others
   uint64_t value = 0;    // what the timeline reaches when it is there; 0: refused by the driver
   std::unique_ptr<Recorder> preparations, recorder;
   Ref<VulkanCommandBuffer> buffer;
-  Ref<VulkanDevice> device;  // with a buffer: its handlers may let go of the last other reference
+  Ref<VulkanDevice> device;  // with `stay`: the handlers may let go of the last other reference
 };
 
 }  // namespace
@@ -154,10 +154,6 @@ bool WorkQueue::startPreparations() {
 
 uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
   Result result{.preparations = std::move(preparations_), .recorder = std::move(recorder), .buffer = std::move(buffer)};
-  if (result.buffer) {
-    result.stay = farewells().stay();
-    result.device = device_.shared_from_this();
-  }
   preparedBytes_ = 0;
 
   VkCommandBufferSubmitInfo commands[2];
@@ -207,6 +203,11 @@ void WorkQueue::collectResults(const std::shared_ptr<Results>& results) {
       results->waiting.pop_front();
     }
     const bool done = result.value && await(result.value);
+    // Not earlier: whoever lets go of the device before its work is done waits for that, and so does a program's end.
+    if (result.buffer) {
+      result.stay = farewells().stay();
+      result.device = device_.weak_from_this().lock();
+    }
     if (result.buffer) result.buffer->callHandlers(done ? Status::Completed : Status::Error);
     if (result.preparations) recycle(std::move(result.preparations));
     if (result.recorder) recycle(std::move(result.recorder));
