@@ -21,9 +21,11 @@ struct ThreadTimer::State {
   explicit State(std::function<void()> function) : tick(std::move(function)) {}
 
   const std::function<void()> tick;
-  std::atomic<bool> running{false};
+  std::atomic<bool> running{false};  // changes under the mutex
 
   std::mutex mutex;
+  std::thread::id thread;  // the one that ticks
+  bool joined = false;     // somebody waits for the thread to end: its tick can't start the timer anew
   std::condition_variable changed;
   nanoseconds interval{33333334};
   nanoseconds min_interval{0};
@@ -46,9 +48,24 @@ struct ThreadTimer::State {
 
   bool HeedsWakeOnce() const { return idle || min_interval < interval; }
 
+  // Whether the caller is the tick itself, which must never wait for those who wait for it.
+  bool WithinTick() {
+    const std::lock_guard lock(mutex);
+    return thread == std::this_thread::get_id();
+  }
+
+  // With the mutex held.
+  void StartCadence() {
+    anchor = Clock::now();
+    last_tick = anchor - min_interval;
+    fire_now = false;
+    running = true;
+  }
+
   void Run() {
     dispatch::setThreadName("wp-frame-timer");
     std::unique_lock lock(mutex);
+    thread = std::this_thread::get_id();
     while (running) {
       const Time now = Clock::now();
       if (std::exchange(fire_now, false)) {
@@ -73,6 +90,7 @@ struct ThreadTimer::State {
         Tick(lock);
       }
     }
+    thread = {};
   }
 
   void Tick(std::unique_lock<std::mutex>& lock) {
@@ -98,30 +116,42 @@ ThreadTimer::~ThreadTimer() {
 }
 
 void ThreadTimer::Start() {
+  if (state_->WithinTick()) {
+    const std::lock_guard lock(state_->mutex);
+    if (!state_->running && !state_->joined) state_->StartCadence();
+    return;
+  }
   const std::lock_guard control(control_);
-  if (state_->running) return;
-  const bool within_tick = thread_.get_id() == std::this_thread::get_id();
-  if (thread_.joinable() && !within_tick) thread_.join();
   {
     const std::lock_guard lock(state_->mutex);
-    state_->anchor = Clock::now();
-    state_->last_tick = state_->anchor - state_->min_interval;
-    state_->fire_now = false;
-    state_->running = true;
+    if (state_->running) return;
+    state_->joined = true;
   }
-  if (within_tick) return;
+  if (thread_.joinable()) thread_.join();
+  {
+    const std::lock_guard lock(state_->mutex);
+    state_->joined = false;
+    state_->StartCadence();
+  }
   try {
     thread_ = std::thread([state = state_] { state->Run(); });
   } catch (const std::system_error& error) {
-    state_->running = false;
+    state_->Update([&] { state_->running = false; });
     ZLOG_ERROR("ThreadTimer: can't start the thread: %s", error.code().message().c_str());
   }
 }
 
 void ThreadTimer::Stop() {
+  if (state_->WithinTick()) {
+    state_->Update([&] { state_->running = false; });
+    return;
+  }
   const std::lock_guard control(control_);
-  state_->Update([&] { state_->running = false; });
-  if (thread_.joinable() && thread_.get_id() != std::this_thread::get_id()) thread_.join();
+  state_->Update([&] {
+    state_->running = false;
+    state_->joined = true;
+  });
+  if (thread_.joinable()) thread_.join();
 }
 
 bool ThreadTimer::Running() const { return state_->running; }

@@ -22,7 +22,7 @@ class ThreadTimer {
 
   // Everything below may be called on any thread, also from within the tick. The first tick comes after an interval.
   void Start();
-  // Waits for a tick that runs on another thread.
+  // Waits for a tick that runs on another thread. Such a tick can't start the timer anew.
   void Stop();
   bool Running() const;
 
@@ -46,7 +46,7 @@ class ThreadTimer {
 
   // The thread holds this too: a tick may destroy its timer.
   const std::shared_ptr<State> state_;
-  std::mutex control_;  // one Start or Stop at a time
+  std::mutex control_;  // one Start or Stop at a time, except by the tick
   std::thread thread_;
 };
 

@@ -123,6 +123,25 @@ TEST_F(ThreadTimerTest, StopsAndRestartsFromWithinItsTick) {
   EXPECT_EQ(Ticks(3).size(), 3u);
 }
 
+TEST_F(ThreadTimerTest, StopsWhileItsTickStopsAndStartsItToo) {
+  std::promise<void> in_tick;
+  during_ = [&](std::size_t number) {
+    if (number > 1) return;
+    in_tick.set_value();
+    std::this_thread::sleep_for(50ms);  // by now the other thread waits for this tick
+    timer_.Stop();
+    timer_.Start();
+  };
+  timer_.SetInterval(1ms);
+  timer_.Start();
+  in_tick.get_future().wait();
+  timer_.Stop();
+  EXPECT_FALSE(timer_.Running());
+  EXPECT_EQ(Ticks(2, 20ms).size(), 1u);
+  timer_.Start();
+  EXPECT_GE(Ticks(2).size(), 2u);
+}
+
 TEST(ThreadTimer, MayBeDestroyedByItsTick) {
   std::promise<void> destroyed;
   std::optional<ThreadTimer> timer;
