@@ -12,7 +12,7 @@
 #include "Fs/VFS.h"
 #include "Project/SceneSourceResolver.h"
 #include "Scene/Host/SceneLoading.h"
-#include "Scene/MetalRender/SupportChecks.h"
+#include "Scene/MetalRender/Passes/SupportChecks.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
 

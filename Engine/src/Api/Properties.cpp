@@ -4,7 +4,7 @@
 
 #include "Api/PropertyTable.h"
 #include "Api/SceneHandle.h"
-#include "Scene/MetalRender/ScalingLayout.h"
+#include "Scene/MetalRender/Surface/ScalingLayout.h"
 
 using namespace zadaradud;
 using namespace zadaradud::api;

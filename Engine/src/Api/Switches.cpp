@@ -1,7 +1,7 @@
 // What holds for every wallpaper of the process. None of these touches the last error.
-#include "Scene/MetalRender/DisplayFraming.h"
-#include "Scene/MetalRender/Upscaling.h"
-#include "Scene/MetalRender/VideoPlaneSampling.h"
+#include "Scene/MetalRender/Surface/DisplayFraming.h"
+#include "Scene/MetalRender/Surface/Upscaling.h"
+#include "Scene/MetalRender/Textures/VideoPlaneSampling.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/SceneSwitches.h"
 #include "zorvane.h"

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Runtime/ScalarAnimation.h"
+#include "Runtime/Settings/ScalarAnimation.h"
 
 namespace zadaradud {
 

@@ -1,14 +1,14 @@
 // The steps of a frame, and the questions about layers, for what a scene can't have yet. Each has its place in the
 // order already, and goes to the file of its class together with the first thing that it acts on.
-#include "Runtime/CursorEvents.h"
+#include "Runtime/Events/CursorEvents.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/GeneralSettings.h"
-#include "Runtime/MediaEvents.h"
-#include "Runtime/ModelData.h"
-#include "Runtime/PuppetLayers.h"
-#include "Runtime/SoundLayers.h"
-#include "Runtime/TextCards.h"
-#include "Runtime/TextLayers.h"
-#include "Runtime/VideoTextures.h"
+#include "Runtime/Layers/ModelData.h"
+#include "Runtime/Layers/PuppetLayers.h"
+#include "Runtime/Layers/SoundLayers.h"
+#include "Runtime/Layers/VideoTextures.h"
+#include "Runtime/Texts/TextCards.h"
+#include "Runtime/Texts/TextLayers.h"
 
 namespace zadaradud {
 

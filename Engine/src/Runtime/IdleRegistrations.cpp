@@ -1,7 +1,7 @@
 // What builders of layers register for a scene that can't act on it yet. Each goes to the file of its class together
 // with the first thing that reads it.
-#include "Runtime/EffectObjects.h"
-#include "Runtime/VideoTextures.h"
+#include "Runtime/Layers/EffectObjects.h"
+#include "Runtime/Layers/VideoTextures.h"
 
 namespace zadaradud {
 

@@ -5,9 +5,9 @@
 
 #include "Project/ProjectProperties.h"
 #include "Runtime/DynamicValue.h"
-#include "Runtime/LiveValues.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/ScriptSchedule.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Settings/LiveValues.h"
 
 namespace zadaradud {
 

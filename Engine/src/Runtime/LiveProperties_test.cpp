@@ -9,7 +9,7 @@
 #include "Project/ProjectProperties.h"
 #include "Runtime/DynamicValue.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/SettingValues.h"
+#include "Runtime/Settings/SettingValues.h"
 
 namespace zadaradud {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "Runtime/IsInside.h"
+#include "Runtime/Layers/IsInside.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Scene.h"
 

@@ -2,7 +2,7 @@
 #include <random>
 
 #include "Runtime/DynamicValue.h"
-#include "Runtime/ScalarAnimation.h"
+#include "Runtime/Settings/ScalarAnimation.h"
 #include "Scene/SceneNode.h"
 #include "Tests/SideBySide/Allocations.h"
 #include "Tests/SideBySide/SideBySide.h"

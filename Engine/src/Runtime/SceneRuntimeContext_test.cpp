@@ -4,14 +4,14 @@
 
 #include <thread>
 
+#include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/LiveProperties.h"
-#include "Runtime/LiveValues.h"
-#include "Runtime/NodeRegistry.h"
-#include "Runtime/RuntimeLayers.h"
 #include "Runtime/SceneChanges.h"
-#include "Runtime/ScriptSchedule.h"
-#include "Runtime/ScriptedDynamicValue.h"
-#include "Runtime/StandInScripts.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Scripts/ScriptedDynamicValue.h"
+#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Settings/LiveValues.h"
 #include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Scene.h"

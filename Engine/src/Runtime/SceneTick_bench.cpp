@@ -1,12 +1,12 @@
 #include <eigen3/Eigen/Geometry>
 
+#include "Runtime/Bindings/NodeBindings.h"
 #include "Runtime/DynamicValue.h"
-#include "Runtime/LayerTransforms.h"
-#include "Runtime/NodeBindings.h"
-#include "Runtime/NodeRegistry.h"
-#include "Runtime/NodeVec3Animation.h"
+#include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/SettingClocks.h"
+#include "Runtime/Settings/NodeVec3Animation.h"
+#include "Runtime/Settings/SettingClocks.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Tests/SideBySide/Allocations.h"

@@ -2,17 +2,17 @@
 #include <cmath>
 #include <utility>
 
-#include "Runtime/CursorEvents.h"
-#include "Runtime/HostInput.h"
-#include "Runtime/MediaEvents.h"
+#include "Runtime/Events/CursorEvents.h"
+#include "Runtime/Events/HostInput.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/TextLayers.h"
+#include "Runtime/Texts/TextLayers.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/IShaderValueUpdater.h"
-#include "Scene/MetalRender/VideoPlaneSampling.h"
-#include "Scene/Parse/VideoPlaneVariants.h"
+#include "Scene/MetalRender/Textures/VideoPlaneSampling.h"
+#include "Scene/Parse/Shaders/VideoPlaneVariants.h"
 #include "Scene/Particle/ParticleSystem.h"
 #include "Scene/RenderCommon/SceneToRenderGraph.h"
 #include "Scene/RenderGraph/DemandReasons.h"

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "Project/ProjectProperties.h"
-#include "Runtime/AudioResponse.h"
-#include "Runtime/MediaEvents.h"
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/HostProperties.h"

@@ -4,9 +4,9 @@
 #include <array>
 #include <nlohmann/json.hpp>
 
-#include "Runtime/MediaEvents.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/Parse/RuntimeImageSource.h"
+#include "Scene/Parse/Textures/RuntimeImageSource.h"
 
 namespace zadaradud {
 namespace {

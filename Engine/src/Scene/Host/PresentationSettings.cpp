@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Runtime/AudioResponse.h"
-#include "Runtime/MediaEvents.h"
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/RenderHandler.h"

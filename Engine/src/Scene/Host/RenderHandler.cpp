@@ -5,7 +5,7 @@
 #include <exception>
 #include <utility>
 
-#include "Runtime/MediaEvents.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/RenderGraph/SceneOptimization.h"

@@ -2,17 +2,17 @@
 #include <string>
 #include <utility>
 
-#include "Runtime/AudioResponse.h"
-#include "Runtime/HostInput.h"
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/Events/HostInput.h"
+#include "Runtime/Events/MediaEvents.h"
 #include "Runtime/LiveProperties.h"
-#include "Runtime/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/TextLayers.h"
+#include "Runtime/Texts/TextLayers.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/IShaderValueUpdater.h"
-#include "Scene/MetalRender/SupportChecks.h"
-#include "Scene/Parse/VideoPlaneVariants.h"
+#include "Scene/MetalRender/Passes/SupportChecks.h"
+#include "Scene/Parse/Shaders/VideoPlaneVariants.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"

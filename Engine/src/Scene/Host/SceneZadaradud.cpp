@@ -7,7 +7,7 @@
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
-#include "Scene/Parse/VideoPlaneVariants.h"
+#include "Scene/Parse/Shaders/VideoPlaneVariants.h"
 
 namespace zadaradud {
 

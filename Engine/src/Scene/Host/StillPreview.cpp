@@ -7,7 +7,7 @@
 #include <iterator>
 #include <vector>
 
-#include "Scene/Parse/DecodePicture.h"
+#include "Scene/Parse/Textures/DecodePicture.h"
 
 namespace zadaradud::surface {
 namespace {

@@ -1,6 +1,6 @@
 #include <utility>
 
-#include "Runtime/HostInput.h"
+#include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MainHandler.h"

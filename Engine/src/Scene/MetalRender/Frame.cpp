@@ -1,11 +1,11 @@
 #include <cstdlib>
 
 #include "Scene/IShaderValueUpdater.h"
-#include "Scene/MetalRender/ClearEncoding.h"
-#include "Scene/MetalRender/GeometryUpload.h"
+#include "Scene/MetalRender/Draws/GeometryUpload.h"
+#include "Scene/MetalRender/Draws/UniformWriting.h"
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/MetalRender/MetalRenderImpl.h"
-#include "Scene/MetalRender/UniformWriting.h"
+#include "Scene/MetalRender/Passes/ClearEncoding.h"
 #include "Scene/Scene.h"
 #include "Utils/RendererCounters.h"
 

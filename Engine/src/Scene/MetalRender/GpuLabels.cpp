@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "Scene/MetalRender/ScenePassDescription.h"
+#include "Scene/MetalRender/Passes/ScenePassDescription.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud::metal {

@@ -2,10 +2,10 @@
 
 #include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"
-#include "Scene/MetalRender/GraphDemand.h"
 #include "Scene/MetalRender/MetalRenderImpl.h"
-#include "Scene/MetalRender/PassDescriptions.h"
-#include "Scene/MetalRender/SupportChecks.h"
+#include "Scene/MetalRender/Passes/GraphDemand.h"
+#include "Scene/MetalRender/Passes/PassDescriptions.h"
+#include "Scene/MetalRender/Passes/SupportChecks.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud::metal {

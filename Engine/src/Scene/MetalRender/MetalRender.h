@@ -7,7 +7,7 @@
 #include <span>
 #include <string>
 
-#include "Scene/MetalRender/ScalingLayout.h"
+#include "Scene/MetalRender/Surface/ScalingLayout.h"
 #include "Scene/SceneSwitches.h"
 
 namespace zadaradud {

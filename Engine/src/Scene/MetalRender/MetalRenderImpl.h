@@ -3,19 +3,19 @@
 #include <atomic>
 #include <string>
 
-#include "Scene/MetalRender/CompiledGraph.h"
-#include "Scene/MetalRender/DrawOrder.h"
-#include "Scene/MetalRender/DrawPreparation.h"
-#include "Scene/MetalRender/FrameShortcuts.h"
-#include "Scene/MetalRender/FrameSlots.h"
+#include "Scene/MetalRender/Draws/DrawPreparation.h"
 #include "Scene/MetalRender/MetalRender.h"
 #include "Scene/MetalRender/MetalVideoTextures.h"
-#include "Scene/MetalRender/PassEncoder.h"
-#include "Scene/MetalRender/Presentation.h"
-#include "Scene/MetalRender/SceneTargets.h"
-#include "Scene/MetalRender/SceneTextures.h"
-#include "Scene/MetalRender/SurfaceState.h"
-#include "Scene/MetalRender/TargetSizing.h"
+#include "Scene/MetalRender/Passes/CompiledGraph.h"
+#include "Scene/MetalRender/Passes/DrawOrder.h"
+#include "Scene/MetalRender/Passes/FrameShortcuts.h"
+#include "Scene/MetalRender/Passes/PassEncoder.h"
+#include "Scene/MetalRender/Surface/FrameSlots.h"
+#include "Scene/MetalRender/Surface/Presentation.h"
+#include "Scene/MetalRender/Surface/SurfaceState.h"
+#include "Scene/MetalRender/Targets/SceneTargets.h"
+#include "Scene/MetalRender/Targets/TargetSizing.h"
+#include "Scene/MetalRender/Textures/SceneTextures.h"
 #include "Scene/RenderGraph/StaticSubgraphCache.h"
 
 namespace zadaradud::metal {

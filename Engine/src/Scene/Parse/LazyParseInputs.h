@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Scene/Parse/LayerObjectIndex.h"
+#include "Scene/Parse/Layers/LayerObjectIndex.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Shader/ShaderValue.h"
 

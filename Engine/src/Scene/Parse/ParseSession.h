@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Fs/VFS.h"
-#include "Scene/Parse/PendingMetalTranslation.h"
+#include "Scene/Parse/Materials/PendingMetalTranslation.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/SceneMissingFile.h"
 

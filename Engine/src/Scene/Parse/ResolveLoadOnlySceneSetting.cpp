@@ -4,7 +4,7 @@
 
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/SettingValues.h"
+#include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 
 namespace zadaradud {

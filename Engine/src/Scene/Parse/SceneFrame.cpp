@@ -8,8 +8,8 @@
 
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/PlanEntries.h"
 #include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"

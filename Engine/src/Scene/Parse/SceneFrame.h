@@ -5,7 +5,7 @@
 #include <nlohmann/json_fwd.hpp>
 #include <vector>
 
-#include "Scene/Parse/EntryPlan.h"
+#include "Scene/Parse/Layers/EntryPlan.h"
 
 namespace zadaradud {
 

@@ -7,14 +7,14 @@
 #include <vector>
 
 #include "Runtime/DynamicValue.h"
-#include "Runtime/LayerNames.h"
-#include "Runtime/LayerOrder.h"
+#include "Runtime/Layers/LayerNames.h"
+#include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/ScriptSchedule.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
 #include "Scene/IImageParser.h"
+#include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/PlanEntries.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
 

@@ -10,14 +10,14 @@
 #include <utility>
 #include <vector>
 
-#include "Runtime/CameraBindings.h"
+#include "Runtime/Bindings/SceneUniforms.h"
+#include "Runtime/Camera/CameraBindings.h"
 #include "Runtime/GeneralSettings.h"
-#include "Runtime/LayerOrder.h"
+#include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/LiveProperties.h"
-#include "Runtime/LiveValues.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/SceneUniforms.h"
-#include "Runtime/SettingValues.h"
+#include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"

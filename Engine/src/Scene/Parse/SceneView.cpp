@@ -8,13 +8,13 @@
 #include <utility>
 #include <vector>
 
-#include "Runtime/CameraBindings.h"
-#include "Runtime/GlobalCameraPath.h"
-#include "Runtime/RuntimeCamera.h"
-#include "Runtime/ScalarAnimation.h"
+#include "Runtime/Camera/CameraBindings.h"
+#include "Runtime/Camera/GlobalCameraPath.h"
+#include "Runtime/Camera/RuntimeCamera.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/SettingClocks.h"
-#include "Runtime/SettingValues.h"
+#include "Runtime/Settings/ScalarAnimation.h"
+#include "Runtime/Settings/SettingClocks.h"
+#include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/SceneFrame.h"
 #include "Scene/Parse/WPSceneParser.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Runtime/RuntimeCamera.h"
+#include "Runtime/Camera/RuntimeCamera.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/TestAssets.h"

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "Scene/Parse/MdlBlocks.h"
-#include "Scene/Parse/MdlMesh.h"
-#include "Scene/Parse/PuppetPreparation.h"
+#include "Scene/Parse/Models/MdlBlocks.h"
+#include "Scene/Parse/Models/MdlMesh.h"
+#include "Scene/Parse/Models/PuppetPreparation.h"
 
 namespace zadaradud {
 

@@ -5,8 +5,8 @@
 
 #include <bit>
 
-#include "Scene/Parse/DescribeModel.h"
-#include "Scene/Parse/TestTextures.h"
+#include "Scene/Parse/Models/DescribeModel.h"
+#include "Scene/Parse/Textures/TestTextures.h"
 #include "Scene/Parse/wpscene/TestAssets.h"
 
 namespace zadaradud {

@@ -4,7 +4,7 @@
 
 #include "Fs/PhysicalFs.h"
 #include "Fs/VFS.h"
-#include "Scene/Parse/CompileProgramTranslator.h"
+#include "Scene/Parse/Shaders/CompileProgramTranslator.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

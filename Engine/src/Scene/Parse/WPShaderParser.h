@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Scene/Parse/ThreadShaderState.h"
+#include "Scene/Parse/Shaders/ThreadShaderState.h"
 #include "Shader/SceneMetalProgram.h"
 #include "Shader/TranslatorShader.h"
 

@@ -5,9 +5,9 @@
 #include <ctime>
 
 #include "Audio/AudioSpectrumSnapshot.h"
-#include "Runtime/AudioResponse.h"
+#include "Runtime/Events/AudioResponse.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/Parse/SoundUniforms.h"
+#include "Scene/Parse/Uniforms/SoundUniforms.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"

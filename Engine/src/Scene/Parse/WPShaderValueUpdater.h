@@ -11,11 +11,11 @@
 #include <vector>
 
 #include "Scene/IShaderValueUpdater.h"
-#include "Scene/Parse/LightPacking.h"
-#include "Scene/Parse/PuppetFollowers.h"
-#include "Scene/Parse/UniformDraw.h"
-#include "Scene/Parse/UniformRecords.h"
-#include "Scene/Parse/WPShaderValueData.h"
+#include "Scene/Parse/Layers/PuppetFollowers.h"
+#include "Scene/Parse/Uniforms/LightPacking.h"
+#include "Scene/Parse/Uniforms/UniformDraw.h"
+#include "Scene/Parse/Uniforms/UniformRecords.h"
+#include "Scene/Parse/Uniforms/WPShaderValueData.h"
 
 namespace zadaradud {
 

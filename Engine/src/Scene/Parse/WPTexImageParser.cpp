@@ -7,11 +7,11 @@
 #include <utility>
 #include <vector>
 
-#include "Scene/Parse/LooseFile.h"
-#include "Scene/Parse/SniffMagic.h"
-#include "Scene/Parse/TexContainer.h"
-#include "Scene/Parse/TexFrameTable.h"
-#include "Scene/Parse/TexPictures.h"
+#include "Scene/Parse/Textures/LooseFile.h"
+#include "Scene/Parse/Textures/SniffMagic.h"
+#include "Scene/Parse/Textures/TexContainer.h"
+#include "Scene/Parse/Textures/TexFrameTable.h"
+#include "Scene/Parse/Textures/TexPictures.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

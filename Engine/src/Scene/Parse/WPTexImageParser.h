@@ -9,7 +9,7 @@
 
 #include "Fs/VFS.h"
 #include "Scene/IImageParser.h"
-#include "Scene/Parse/ClipFacts.h"
+#include "Scene/Parse/Textures/ClipFacts.h"
 
 namespace zadaradud {
 

@@ -7,7 +7,7 @@
 #include <bit>
 #include <limits>
 
-#include "Scene/Parse/TestTextures.h"
+#include "Scene/Parse/Textures/TestTextures.h"
 #include "Scene/Parse/wpscene/TestAssets.h"
 
 namespace zadaradud {

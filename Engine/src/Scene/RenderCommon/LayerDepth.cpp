@@ -3,7 +3,7 @@
 #include <cmath>
 #include <limits>
 
-#include "Runtime/LayerOrder.h"
+#include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"

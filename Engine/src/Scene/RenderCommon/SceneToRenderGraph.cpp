@@ -6,7 +6,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "Runtime/LayerOrder.h"
+#include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderCommon/LightPasses.h"
 #include "Scene/RenderCommon/SceneWalk.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "Runtime/LayerOrder.h"
+#include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderCommon/SceneTree.h"
 #include "Scene/RenderGraph/ClearPass.h"

@@ -6,7 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "Runtime/LayerOrder.h"
+#include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderCommon/LayerDepth.h"
 #include "Scene/Scene.h"

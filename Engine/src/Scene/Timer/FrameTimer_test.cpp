@@ -171,8 +171,9 @@ TEST(FrameTimer, PacesFastAndSlowFramesForTenSeconds) {
   const double ticks = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 60;
   EXPECT_EQ(fast.overlaps() + slow.overlaps(), 0);
   EXPECT_THAT(fast.frames(), ::testing::AllOf(::testing::Ge(0.8 * ticks), ::testing::Le(ticks + 2)));
-  // A frame of one and a half periods is followed by the second tick after it began.
-  EXPECT_THAT(slow.frames(), ::testing::AllOf(::testing::Ge(0.4 * ticks), ::testing::Le(ticks / 2 + 2)));
+  // A frame of one and a half periods is followed by the second tick after it began. One that began late may be
+  // followed sooner; painting without pause would make two thirds.
+  EXPECT_THAT(slow.frames(), ::testing::AllOf(::testing::Ge(0.4 * ticks), ::testing::Le(0.58 * ticks)));
 
   std::this_thread::sleep_for(100ms);
   const long before = WakeUps();

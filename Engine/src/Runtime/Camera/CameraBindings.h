@@ -1,0 +1,114 @@
+// Zoom, shake, clear colour, and the camera objects that take over the view while they show.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "Runtime/Settings/ScalarAnimation.h"
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class CameraPathPlayback;
+class DynamicValue;
+class SceneCamera;
+class SceneNode;
+class SceneRuntimeContext;
+
+// How a camera object of a flat scene moves.
+struct CameraShotTimeline {
+  std::shared_ptr<ScalarAnimationPlayback> clock;
+  std::optional<ScalarAnimation> zoom;
+  std::array<std::optional<ScalarAnimation>, 3> origin;
+  bool relative = false;  // the curves are added to the base
+  Vector3f baseOrigin;
+};
+
+class CameraBindings {
+ public:
+  using Value = std::unique_ptr<DynamicValue>;
+
+  explicit CameraBindings(SceneRuntimeContext& context);
+  ~CameraBindings();
+
+  void RegisterSceneZoom(Value value);
+  void RegisterSceneZoomAnimation(std::shared_ptr<ScalarAnimationPlayback> playback);
+  void ApplySceneZoom(double zoom);
+  void ApplySceneZoomAnimation();
+
+  // A shot takes over the view while its node shows; the last one registered wins.
+  // originDriven: a setting or a script moves the origin, so the view keeps to the canvas until the first frame.
+  void RegisterCameraShot(SceneNode* node, Value zoom, CameraShotTimeline timeline, bool originDriven);
+  void ApplyCameraShots();
+  void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
+                                     std::unique_ptr<CameraPathPlayback> playback);
+  void ApplyPerspectiveCameraShots(double dt);
+
+  // Global camera paths rest meanwhile, and give the view back with ForgetFraming.
+  bool ShotActive() const { return cameraShotActive_ || perspectiveShotActive_; }
+  void ForgetFraming() { framing_.reset(); }
+  bool IsCameraLayer(std::string_view name) const;
+  void ForgetShots(const SceneNode& layer);  // of a destroyed layer and all below it
+
+  void RegisterCameraShake(Value enabled, Value amplitude, Value speed, Value roughness);
+  void ApplyCameraShake();
+  void RegisterSceneClearColor(Value value);
+
+  void AdvanceClocks(double dt);
+  bool AnimationRuns() const;  // of the zoom, a flight or the shake
+
+ private:
+  struct CameraShotBinding {
+    SceneNode* node;  // null once it is destroyed
+    DynamicValue* zoomValue;
+    CameraShotTimeline timeline;
+    bool skipOffsetOnce;
+  };
+  struct PerspectiveCameraShot {
+    std::shared_ptr<SceneNode> node;
+    double fov;
+    std::unique_ptr<CameraPathPlayback> playback;
+    std::uint64_t sequence;  // over all cameras
+  };
+  struct PerspectiveCameraGroup {
+    SceneCamera* camera;
+    std::shared_ptr<SceneNode> baseNode;  // where the camera was, and how, before its first shot
+    double baseFov;
+    std::vector<PerspectiveCameraShot> shots;
+
+    const PerspectiveCameraShot* VisibleShot() const;  // the last one
+  };
+  struct Framing {
+    double zoom = 1;
+    Vector2f offset;
+
+    friend bool operator==(const Framing&, const Framing&) = default;
+  };
+  struct Shake {
+    bool enabled = false;
+    float amplitude = 0;
+    float speed = 0;
+    float roughness = 1;
+  };
+
+  void FrameShots();
+
+  SceneRuntimeContext& context_;
+  std::shared_ptr<ScalarAnimationPlayback> zoomAnimation_;
+  double lastZoomFrame_ = std::numeric_limits<double>::quiet_NaN();
+  std::vector<CameraShotBinding> cameraShots_;
+  bool cameraShotActive_ = false;
+  std::optional<Framing> framing_;  // in force; none when somebody else moved the camera
+  std::vector<PerspectiveCameraGroup> perspectiveCameraGroups_;
+  bool perspectiveShotActive_ = false;
+  SceneCamera* baseMainCamera_ = nullptr;
+  std::uint64_t perspectiveShotCounter_ = 0;
+  std::optional<Shake> shake_;
+};
+
+}  // namespace zadaradud

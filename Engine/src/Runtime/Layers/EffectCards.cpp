@@ -1,0 +1,112 @@
+#include "Runtime/Layers/EffectCards.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Runtime/DynamicValue.h"
+#include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/SceneChanges.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Texts/TextCards.h"
+#include "Scene/SceneImageEffect.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/SceneMesh.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+
+namespace {
+
+void SyncFinalCard(SceneNode& card, const SceneNode& source, const Matrix4d& place) {
+  const std::optional<Matrix4d>& current = card.renderOverride;
+  if (!current || (*current != place && !linalg::IsApprox(*current, place, 1e-12))) card.renderOverride = place;
+  card.SetTranslate(source.Translate());
+  card.SetScale(source.Scale());
+  card.SetRotation(source.Rotation());
+}
+
+bool MovedVisibly(const Matrix4d& from, const Matrix4d& to) {
+  return from != to && !std::ranges::all_of((to - from).data, [](double d) { return std::abs(d) <= 1e-6; });
+}
+
+}  // namespace
+
+void EffectCards::RegisterNodeEffectFinal(std::string layer, SceneNode* node, SceneImageEffectLayer* effectLayer,
+                                          const TextLayerRenderFrame& frame) {
+  if (!effectLayer || !node || layer.empty()) return;
+  context_.nodes->RegisterNode(layer, node);
+  const LayerRecord* const record = context_.nodes->FindLayer(layer);
+  links_.Set(std::move(layer), {record, effectLayer, frame});
+}
+
+void EffectCards::ApplyEffectFinalBindings() {
+  for (const EffectCardLink& link : links_.all) {
+    const SceneNode* const source = link.layer->node;
+    if (!source) continue;
+    Matrix4d place = source->WorldTrans();
+    for (int i = 0; i < 3; ++i) place(i, 3) += source->drawOffset[i];
+
+    SceneNode& finalNode = link.effectLayer->FinalNode();
+    SyncFinalCard(finalNode, *source, place);
+    SceneNode* const pass = link.effectLayer->ResolvedFinalRenderNode();
+    if (pass && pass != &finalNode) SyncFinalCard(*pass, *source, place);
+  }
+}
+
+void EffectCards::RegisterPassthroughCard(std::shared_ptr<SceneNode> node, std::shared_ptr<SceneMesh> mesh,
+                                          Layout layout, const Matrix4d& world) {
+  if (node && mesh && layout) passthroughCards_.push_back({node, std::move(mesh), std::move(layout), world});
+}
+
+void EffectCards::ReplaceCardMesh(const SceneMesh& old, const std::shared_ptr<SceneMesh>& mesh,
+                                  const Vector2f& factor) {
+  for (PassthroughCard& card : passthroughCards_) {
+    const std::shared_ptr<SceneNode> node = card.node.lock();
+    if (!node || card.mesh.get() != &old) continue;
+    card.mesh = mesh;
+    card.stretch = {card.stretch.x() * factor.x(), card.stretch.y() * factor.y()};
+    card.lastTransform = node->WorldTrans();
+    card.layout(*mesh, card.lastTransform, card.stretch);
+  }
+}
+
+void EffectCards::ApplyPassthroughCards(bool force) {
+  std::erase_if(passthroughCards_, [](const PassthroughCard& card) { return card.node.expired(); });
+  for (PassthroughCard& card : passthroughCards_) {
+    const std::shared_ptr<SceneNode> node = card.node.lock();
+    const Matrix4d& world = node->WorldTrans();
+    if (!force && !MovedVisibly(card.lastTransform, world)) continue;
+    card.lastTransform = world;
+    card.layout(*card.mesh, world, card.stretch);
+    if (node->mesh != card.mesh) continue;
+    if (card.mesh->update == MeshUpdate::Static)
+      context_.changes->MarkSceneGraphMutated("passthrough-card");
+    else
+      card.mesh->MarkChanged();
+  }
+}
+
+void EffectCards::RegisterEffectVisibility(std::shared_ptr<SceneImageEffect> effect,
+                                           std::unique_ptr<DynamicValue> value) {
+  if (!effect || !value) return;
+  effectVisibility_[effect.get()] = value.get();
+  effect->visible = value->getBool();
+  context_.values->RegisterDynamicValueListener(
+      std::move(value),
+      [this, effect = std::move(effect)](const DynamicValue& v) {
+        if (v.getBool() == effect->visible) return;
+        effect->visible = v.getBool();
+        context_.changes->MarkSceneGraphMutated("effect-visibility");
+        context_.textCards->RefreshTextEffectGates(*effect);
+      },
+      false);
+}
+
+DynamicValue* EffectCards::EffectVisibilityValue(const SceneImageEffect* effect) const {
+  const auto found = effectVisibility_.find(effect);
+  return found == effectVisibility_.end() ? nullptr : found->second;
+}
+
+}  // namespace zadaradud

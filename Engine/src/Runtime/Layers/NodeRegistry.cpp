@@ -1,0 +1,48 @@
+#include "Runtime/Layers/NodeRegistry.h"
+
+#include <utility>
+
+#include "Runtime/Layers/LayerOrder.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+
+void NodeRegistry::RegisterNode(std::string name, SceneNode* node) {
+  if (!node || name.empty()) return;
+  LayerRecord& layer = Layer(name);
+  if (layer.node == node) return;
+
+  const bool known = layer.node != nullptr;
+  layer.node = node;
+  layer.alignment = {.authoredOrigin = node->Translate(), .scale = node->Scale(), .referenceScale = node->Scale()};
+  if (!known) context_.order->AppendLayer(std::move(name));
+}
+
+bool NodeRegistry::HasNodeNamed(std::string_view name) const { return FindNode(name) != nullptr; }
+
+SceneNode* NodeRegistry::FindNode(std::string_view name) const {
+  const LayerRecord* layer = FindLayer(name);
+  return layer ? layer->node : nullptr;
+}
+
+void NodeRegistry::RegisterLayerAlias(std::string alias, std::string layer) {
+  layerAliases_.try_emplace(std::move(alias), std::move(layer));
+}
+
+void NodeRegistry::RemoveLayerAlias(std::string_view alias) {
+  if (const auto found = layerAliases_.find(alias); found != layerAliases_.end()) layerAliases_.erase(found);
+}
+
+const std::string* NodeRegistry::FindLayerAlias(std::string_view alias) const { return Find(layerAliases_, alias); }
+
+std::string NodeRegistry::ResolveLayerName(std::string_view name) const {
+  const std::string* layer = HasNodeNamed(name) ? nullptr : FindLayerAlias(name);
+  return layer ? *layer : std::string(name);
+}
+
+LayerRecord* NodeRegistry::FindLayer(std::string_view name) { return Find(layers_, name); }
+const LayerRecord* NodeRegistry::FindLayer(std::string_view name) const { return Find(layers_, name); }
+LayerRecord& NodeRegistry::Layer(std::string name) { return layers_[std::move(name)]; }
+
+}  // namespace zadaradud

@@ -1,0 +1,40 @@
+// The scene's layers by name. Every other record of a layer is kept under the same name.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "Runtime/Layers/LayerRecord.h"
+#include "Utils/StringMap.h"
+
+namespace zadaradud {
+
+class SceneNode;
+class SceneRuntimeContext;
+
+class NodeRegistry {
+ public:
+  explicit NodeRegistry(SceneRuntimeContext& context) : context_(context) {}
+
+  void RegisterNode(std::string name, SceneNode* node);  // or gives a known name another node
+  bool HasNodeNamed(std::string_view name) const;
+  SceneNode* FindNode(std::string_view name) const;
+
+  void RegisterLayerAlias(std::string alias, std::string layer);  // the first one stays
+  void RemoveLayerAlias(std::string_view alias);
+  const std::string* FindLayerAlias(std::string_view alias) const;  // null for none
+  std::string ResolveLayerName(std::string_view name) const;        // the name itself when it is no alias
+
+  // Null for a name that nothing was registered under.
+  LayerRecord* FindLayer(std::string_view name);
+  const LayerRecord* FindLayer(std::string_view name) const;
+  LayerRecord& Layer(std::string name);  // made when it is missing; its node comes with RegisterNode
+  StringMap<LayerRecord>& layers() { return layers_; }
+
+ private:
+  SceneRuntimeContext& context_;
+  StringMap<LayerRecord> layers_;
+  StringMap<std::string> layerAliases_;
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,90 @@
+#include "Runtime/Scripts/ScriptedDynamicValue.h"
+
+#include <utility>
+
+#include "Runtime/Events/HostInput.h"
+#include "Runtime/LiveProperties.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Texts/TextLayers.h"
+
+namespace zadaradud {
+
+// Stands around a call of the value's script. One that writes its own properties would call itself without end, so
+// what it writes is seen at its next call.
+class ScriptedDynamicValue::Call {
+ public:
+  explicit Call(ScriptedDynamicValue& value) : running_(value.running_), ownText_(value.context_, value) {
+    running_ = true;
+  }
+  ~Call() { running_ = false; }
+
+  const std::optional<std::string>& writtenText() const { return ownText_.writtenText(); }
+
+ private:
+  bool& running_;
+  OwnTextWrite ownText_;
+};
+
+ScriptedDynamicValue::ScriptedDynamicValue(SceneRuntimeContext& context, std::string_view script, Site site,
+                                           Properties properties, const DynamicValue& initial)
+    : context_(context),
+      contextToken_(context.livenessToken()),
+      layer_(std::move(site.layer)),
+      properties_(std::move(properties)) {
+  update(initial);
+
+  PropertyScriptRequest request{.script = script,
+                                .name = layer_,
+                                .semantic = site.semantic,
+                                .animationLayerIndex = site.animationLayerIndex,
+                                .effectReference = std::move(site.effectReference),
+                                .settingAnimationReference = std::move(site.settingAnimationReference)};
+  for (const auto& [name, property] : properties_)
+    if (property) request.properties[name] = property.get();
+
+  if (IScriptEngine* engine = context.scriptEngine())
+    program_ = engine->CreatePropertyScriptProgram(&context, request, initial, context.input->hostContext());
+
+  for (const auto& [name, property] : request.properties)
+    property->listen([this](const DynamicValue&) { reevaluate(); });
+}
+
+ScriptedDynamicValue::~ScriptedDynamicValue() {
+  if (!contextToken_.expired()) context_.scripts->UnregisterScriptedValue(this);
+}
+
+bool ScriptedDynamicValue::Initialised() const { return !HasValidProgram() || program_->Initialised(); }
+
+void ScriptedDynamicValue::RunInit() {
+  if (running_ || Initialised()) return;
+  const Call call(*this);
+  if (const std::unique_ptr<DynamicValue> result = program_->RunInit(context_.input->hostContext(), *this))
+    update(*result);
+  else if (call.writtenText())
+    update(*call.writtenText());
+}
+
+void ScriptedDynamicValue::RunUserNotices() {
+  if (program_) program_->RunUserNotices(context_.input->hostContext());
+}
+
+void ScriptedDynamicValue::reevaluate() {
+  // While the user's choices are written, each property would run the script; it hears of all of them afterwards.
+  if (running_ || context_.properties->ApplyingProperties() || !HasValidProgram()) return;
+  if (!program_->Initialised()) {
+    RunInit();
+    RunUserNotices();
+    if (!program_->Valid()) return;
+  }
+
+  const Call call(*this);
+  const std::unique_ptr<DynamicValue> result = program_->Evaluate(context_.input->hostContext(), *this);
+  if (!program_->ProducesValues() || !result) return;
+  if (call.writtenText() && !program_->UpdateReturnedValue())
+    update(*call.writtenText());
+  else
+    update(*result);
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,91 @@
+#include "Runtime/Settings/SettingClocks.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Runtime/Events/HostInput.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
+
+namespace zadaradud {
+
+SettingClocks::Playback SettingClocks::RegisterScalarAnimation(std::string_view name, ScalarAnimation curve) {
+  if (!curve.name.empty()) {
+    for (const NamedPlayback& named : scalarAnimations_)
+      if (named.name == name && named.playback->animation.name == curve.name) return named.playback;
+  }
+  auto playback = std::make_shared<ScalarAnimationPlayback>(std::move(curve));
+  scalarAnimations_.push_back({std::string(name), playback});
+  registered_.insert(playback.get());
+  return playback;
+}
+
+SettingClocks::Playback SettingClocks::RegisterSettingClock(ScalarAnimation curve) {
+  return RegisterScalarAnimation("<lock:" + std::to_string(NextKeyNumber()), std::move(curve));
+}
+
+std::string SettingClocks::RegisterSettingAnimation(Playback playback) {
+  if (!playback) return {};
+  std::string key = "setting:" + std::to_string(NextKeyNumber());
+  settingAnimations_.emplace(key, std::move(playback));
+  return key;
+}
+
+ScalarAnimationPlayback* SettingClocks::FindSettingAnimation(std::string_view key) const {
+  const Playback* playback = Find(settingAnimations_, key);
+  return playback ? playback->get() : nullptr;
+}
+
+ScalarAnimationPlayback* SettingClocks::FindScalarAnimation(std::string_view layer, std::string_view name) const {
+  for (const NamedPlayback& named : scalarAnimations_)
+    if (named.name == layer && named.playback->animation.name == name) return named.playback.get();
+  return nullptr;
+}
+
+ScalarAnimationPlayback* SettingClocks::FindAnimationByName(std::string_view name) const {
+  if (name.empty()) return nullptr;
+  for (const NamedPlayback& named : scalarAnimations_)
+    if (named.playback->animation.name == name) return named.playback.get();
+  return nullptr;
+}
+
+void SettingClocks::AdvanceClocks(double dt) {
+  for (const NamedPlayback& named : scalarAnimations_) named.playback->Advance(dt);
+}
+
+void SettingClocks::AdvanceUnlessRegistered(ScalarAnimationPlayback& playback, double dt) const {
+  if (registered_.contains(&playback)) return;
+  playback.Advance(dt);
+  playback.pendingEvents.clear();  // nobody asks for them
+}
+
+bool SettingClocks::AnyRuns() const {
+  return std::ranges::any_of(scalarAnimations_, [](const NamedPlayback& named) { return Runs(*named.playback); });
+}
+
+bool SettingClocks::Runs(const ScalarAnimationPlayback& playback) {
+  return playback.playing && playback.rate != 0 && playback.animation.fps > 0;
+}
+
+void SettingClocks::DispatchPendingAnimationEvents() {
+  struct Event {
+    std::string layer;
+    ScalarAnimationEvent passed;
+  };
+  std::vector<Event> events;  // scripts may register further animations meanwhile
+  for (const NamedPlayback& named : scalarAnimations_) {
+    for (ScalarAnimationEvent& event : named.playback->pendingEvents) events.push_back({named.name, std::move(event)});
+    named.playback->pendingEvents.clear();
+  }
+
+  const ScriptHostContext& host = context_.input->hostContext();
+  for (const Event& event : events) {
+    context_.scripts->TellLayer(event.layer, [&](IScriptProgram& script) {
+      script.DispatchAnimationEvent(host, event.passed.name, event.passed.frame);
+    });
+    if (IScriptEngine* engine = context_.scriptEngine())
+      engine->RunAnimationEventCallbacks(host, event.passed.name, event.passed.frame);
+  }
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Scene/MetalRender/Targets/SceneTargets.h"
+#include "Scene/MetalRender/Textures/SceneTextures.h"
+
+namespace zadaradud {
+struct SceneMetalStage;
+}
+
+namespace zadaradud::metal {
+
+struct MetalPipelineKey;
+
+// Turns the description of a draw into something that can be drawn: program, pipeline, geometry and samplers. With
+// every compilation, on the render thread, after the targets were allocated.
+class DrawPreparation {
+ public:
+  DrawPreparation(const GpuContext& gpu, const SceneTargets& targets, SceneTextures& textures)
+      : gpu_(gpu), targets_(targets), textures_(textures) {}
+
+  // Where pipelines are kept between two runs of the program; "" keeps none.
+  void setPipelineArchive(std::string folder) { archiveFolder_ = std::move(folder); }
+
+  // False, with a text for a person, when the draw is impossible; the graph cannot be drawn then.
+  bool prepare(Scene& scene, const ScenePassDescription& description, PreparedPass& pass, std::string& error);
+
+  // Some draw of the graph receives shadows, so the scene's shadows are kept up to date.
+  bool readsShadowProjection() const { return readsShadowProjection_; }
+
+  void release();  // all that belongs to the compiled graph
+
+ private:
+  struct Draw;
+  struct SharedMesh {
+    const void* mesh;
+    std::size_t submesh;
+    bool dynamicVertices, dynamicIndices;
+    auto operator<=>(const SharedMesh&) const = default;
+  };
+
+  // The steps of prepare(), in this order.
+  bool findProgram(Draw& draw);
+  bool placeResources(Draw& draw);
+  bool findTextures(Draw& draw);
+  bool uploadGeometry(Draw& draw);
+  bool makePipelines(Draw& draw);
+  bool makeDepthState(Draw& draw);
+
+  bool compiles(const std::vector<SceneMetalStage>& stages, std::string& error) const;
+  bool findTexture(Draw& draw, std::size_t slot);
+  gpu::Ref<gpu::RenderPipeline> pipelineFor(Draw& draw, const MetalPipelineKey& key);
+  gpu::Ref<gpu::DepthState> depthStateFor(gpu::Compare compare, bool write);
+
+  const GpuContext& gpu_;
+  const SceneTargets& targets_;
+  SceneTextures& textures_;
+  std::string archiveFolder_;
+  bool readsShadowProjection_ = false;
+  std::map<SharedMesh, std::weak_ptr<DrawGeometry>> sharedGeometries_;
+  std::map<std::pair<gpu::Compare, bool>, gpu::Ref<gpu::DepthState>> depthStates_;
+};
+
+}  // namespace zadaradud::metal

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Scene/MetalRender/Draws/PreparedPass.h"
+#include "Scene/MetalRender/Passes/ScenePassDescription.h"
+#include "Scene/RenderGraph/DemandReasons.h"
+
+namespace zadaradud {
+class Scene;
+}
+
+namespace zadaradud::metal {
+
+// What a scene's render graph was compiled to: the passes of a frame and all that they need. Plain values, used on the
+// render thread alone. Passes are numbered by their place in `passes`, whatever order they run in.
+struct CompiledGraph {
+  const Scene* scene = nullptr;  // null while nothing is compiled
+
+  std::vector<ScenePassDescription> passes;
+  std::vector<PreparedPass> prepared;  // as many, or none yet
+
+  // The passes as they run: order[step] is a pass, and steps[pass] its step. Both empty when they run as listed.
+  std::vector<std::size_t> order;
+  std::vector<std::size_t> steps;
+  std::size_t passAt(std::size_t step) const { return order.empty() ? step : order[step]; }
+
+  PerFrameSlot<gpu::Buffer> uniforms;  // all draws' blocks
+  std::uint32_t demandReasons = shader_input::kUnknown;
+};
+
+}  // namespace zadaradud::metal

@@ -1,0 +1,71 @@
+#include "Scene/MetalRender/Passes/GraphDemand.h"
+
+#include <algorithm>
+
+#include "Scene/IImageParser.h"
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud::metal {
+namespace {
+
+// From what the updater tells about a draw's uniforms. Without one, they may depend on anything.
+std::uint32_t UniformInputs(IShaderValueUpdater* updater, const ScenePassDescription& pass) {
+  const std::uint32_t varying =
+      updater ? updater->FrameVaryingUniforms(pass.node, pass.materialIndex, pass.camera) : 63;
+  std::uint32_t inputs = 0;
+  if (varying & (1 | 2)) inputs |= shader_input::kTime;
+  if (varying & (4 | 8)) inputs |= shader_input::kPointer;
+  if (varying & 16) inputs |= shader_input::kPuppet;
+  if (varying & 32) inputs |= shader_input::kAudioSpectrum;
+  return inputs;
+}
+
+bool ShowsPublishedImage(IImageParser& images, const ScenePassDescription& pass) {
+  return std::ranges::any_of(pass.textures, [&](const std::string& name) {
+    return !name.empty() && images.PublishedRevision(name).has_value();
+  });
+}
+
+std::uint32_t DrawInputs(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared) {
+  std::uint32_t inputs = UniformInputs(scene.shaderValueUpdater.get(), pass);
+  const bool covered = std::ranges::any_of(pass.coverImages, [](const std::string& name) { return !name.empty(); });
+  if (scene.imageSource && (covered || ShowsPublishedImage(*scene.imageSource, pass)))
+    inputs |= shader_input::kRuntimeImage;
+  const bool animated =
+      std::ranges::any_of(prepared.spriteAnimations, [](const auto& slot) { return slot.second.frames.size() > 1; });
+  if (animated) inputs |= shader_input::kSpriteSheet;
+  const MeshUpdate update = pass.node->mesh->update;
+  if (update == MeshUpdate::Growing)
+    inputs |= shader_input::kGrowingMesh;
+  else if (update != MeshUpdate::Static)
+    inputs |= shader_input::kDynamicMesh;
+  return inputs;
+}
+
+}  // namespace
+
+std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& graph, const SceneTargets& targets) {
+  std::uint32_t inputs = 0;
+  bool draws = false, onlyClears = true;
+  for (std::size_t i = 0; i < graph.passes.size(); ++i) {
+    const ScenePassDescription& pass = graph.passes[i];
+    onlyClears = onlyClears && pass.kind == MetalPassKind::Clear;
+    if (pass.kind != MetalPassKind::Draw) continue;
+    draws = true;
+    inputs |= DrawInputs(scene, pass, graph.prepared[i]);
+  }
+  if (!draws && !onlyClears) inputs |= shader_input::kUnknown;
+
+  // While layers change places, their composites are kept for that reason alone.
+  for (const auto& [name, target] : scene.renderTargets) {
+    if (!target.persistent || !targets.texture(name)) continue;
+    if (!graph.order.empty() && name.starts_with(kLayerCompositePrefix)) continue;
+    inputs |= shader_input::kPreviousFrame;
+  }
+  return inputs;
+}
+
+}  // namespace zadaradud::metal

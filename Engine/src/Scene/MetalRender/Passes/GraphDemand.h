@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "Scene/MetalRender/Targets/SceneTargets.h"
+
+namespace zadaradud::metal {
+
+// What the pictures of a compiled graph depend on that can change by itself, as bits of shader_input. Without any, the
+// scene can rest.
+std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& graph, const SceneTargets& targets);
+
+}  // namespace zadaradud::metal

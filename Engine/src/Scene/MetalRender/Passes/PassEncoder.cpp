@@ -1,0 +1,274 @@
+#include "Scene/MetalRender/Passes/PassEncoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "Scene/MetalRender/GpuLabels.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud::metal {
+namespace {
+
+constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
+
+// Off, every render pass keeps all that it drew.
+bool StoreElisionSwitch() {
+  static const bool on = [] {
+    const char* value = std::getenv("ZORVANE_ATTACHMENT_STORE_ELISION");
+    return !value || std::string_view(value) != "0";
+  }();
+  return on;
+}
+
+bool Fits(const gpu::Texture& texture, MetalDescriptorBinding::Image wanted) {
+  const gpu::TextureDesc& desc = texture.desc();
+  const bool depth =
+      desc.format == gpu::Format::D32F || desc.format == gpu::Format::D16 || desc.format == gpu::Format::D32F_S8;
+  switch (wanted) {
+    case MetalDescriptorBinding::Image::D2:
+      return desc.type == gpu::TexType::D2;
+    case MetalDescriptorBinding::Image::D3:
+      return desc.type == gpu::TexType::D3;
+    case MetalDescriptorBinding::Image::D2Multisample:
+      return desc.type == gpu::TexType::D2MS && !depth;
+    case MetalDescriptorBinding::Image::Depth:
+      return desc.type == gpu::TexType::D2 && depth;
+    case MetalDescriptorBinding::Image::Other:
+      return true;
+  }
+  return true;
+}
+
+// Of a sprite sheet that may have several pictures; -1 for none.
+std::int32_t ShownPicture(const SpriteAnimation& animation) {
+  const auto frame = static_cast<std::size_t>(animation.ownClock.frame);
+  return frame < animation.frames.size() ? animation.frames[frame].imageIndex : -1;
+}
+
+std::int64_t Pixels(float share, std::int32_t side) {
+  return std::llround(share * static_cast<float>(side));  // halves away from zero
+}
+
+}  // namespace
+
+bool LayerIsDrawn(const ScenePassDescription& pass) {
+  if (!pass.layerNode || pass.layerNode->VisibleInTree()) return true;
+  return pass.layerNode->hasLayerComposite && !pass.target.empty() && pass.target != kOutputTarget;
+}
+
+bool PassDraws(const CompiledGraph& graph, std::size_t pass) {
+  const ScenePassDescription& description = graph.passes[pass];
+  const PreparedPass& prepared = graph.prepared[pass];
+  return description.enabled && description.kind == MetalPassKind::Draw && prepared.pipeline &&
+         !prepared.skipsUnproducedSlot && LayerIsDrawn(description);
+}
+
+bool PassEncoder::encode(gpu::CommandBuffer& commands, Scene& scene, std::size_t frameSlot, std::string& error) {
+  attachedDepths_.clear();
+  const Frame frame{commands, scene, frameSlot};
+  bool encoded = true;
+  for (std::size_t step = 0; encoded && step < graph_.passes.size(); ++step) encoded = encodePass(frame, step, error);
+  close();  // after a failure too: a command buffer must not be dropped with a pass open
+  return encoded;
+}
+
+bool PassEncoder::encodePass(const Frame& frame, std::size_t step, std::string& error) {
+  const std::size_t i = graph_.passAt(step);
+  const ScenePassDescription& pass = graph_.passes[i];
+  if (!pass.enabled || !targets_.attachments(i).target || shortcuts_.targetHoldsPicture(i)) return true;
+  if (pass.kind == MetalPassKind::Copy) return encodeCopy(frame, i, error);
+
+  const bool draws = PassDraws(graph_, i) && !shortcuts_.drawLeavesNoTrace(i);
+  const bool clears = pass.loadAction == gpu::Load::Clear && !graph_.prepared[i].skipsUnproducedSlot;
+  if (clears && !draws && shortcuts_.clearIsUnread(i)) return true;
+  if (clears || draws) {
+    if (!enterRenderPass(frame, i, error)) return false;
+    open_.ran(step);
+    if (draws) draw(frame, i);
+  }
+  return !pass.generateMipmaps || generateMipmaps(frame, i, error);
+}
+
+bool PassEncoder::encodeCopy(const Frame& frame, std::size_t i, std::string& error) {
+  const ScenePassDescription& pass = graph_.passes[i];
+  const gpu::Ref<gpu::Texture>& source = targets_.texture(pass.source);
+  const gpu::Ref<gpu::Texture>& target = targets_.attachments(i).target;
+  if (!source || shortcuts_.copyIsElided(i) || shortcuts_.copyIsUnread(i)) return true;
+
+  close();
+  const gpu::TextureDesc &from = source->desc(), &to = target->desc();
+  if (from.width == to.width && from.height == to.height && from.format == to.format) {
+    const auto blit = frame.commands.blit();
+    if (!blit) {
+      error = "an effect image could not be copied";
+      return false;
+    }
+    if (GpuLabelsOn()) blit->setLabel(label(i));
+    blit->copy(source, target);
+    blit->end();
+  } else if (!presentation_.encodeScaledCopy(frame.commands, source, target,
+                                             GpuLabelsOn() ? "scaled " + label(i) : std::string())) {
+    error = "an effect image could not be resampled";
+    return false;
+  }
+  return !pass.generateMipmaps || generateMipmaps(frame, i, error);
+}
+
+// Goes on in the open render pass, or opens one.
+bool PassEncoder::enterRenderPass(const Frame& frame, std::size_t i, std::string& error) {
+  const ScenePassDescription& pass = graph_.passes[i];
+  const SceneTargets::PassAttachments& bound = targets_.attachments(i);
+  const bool multisampled = pass.sampleCount > 1 && !pass.depthOnly;
+  const OpenRenderPass::Attachments attachments{multisampled ? targets_.multisampled(pass.target) : bound.target,
+                                                bound.target, bound.depth};
+  if (!attachments.colour) {
+    error = "a multisampled pass lost its attachment";
+    return false;
+  }
+  OpenRenderPass::Clearing clearing{.clears = pass.loadAction == gpu::Load::Clear};
+  for (std::size_t c = 0; c < 4; ++c) clearing.colour[c] = pass.clearColor[static_cast<int>(c)];
+
+  const bool mayJoin = GpuLabelSwitch() != GpuLabelMode::Split && !bound.readsItself;
+  if (mayJoin && open_.accepts(attachments, clearing)) {
+    open_.join(label(i));
+    return true;
+  }
+  close();
+  const gpu::RenderPassDesc desc = describeRenderPass(i, attachments);
+  std::string label = this->label(i);
+  if (!label.empty()) {
+    const gpu::Load load = (pass.depthOnly ? desc.depth : desc.color).load;
+    label += load == gpu::Load::Load ? " {load}" : load == gpu::Load::Clear ? " {clear}" : " {dontcare}";
+  }
+  if (!open_.open(frame.commands, desc, attachments, clearing, std::move(label))) {
+    error = "a render pass could not be started";
+    return false;
+  }
+  return true;
+}
+
+gpu::RenderPassDesc PassEncoder::describeRenderPass(std::size_t i, const OpenRenderPass::Attachments& attachments) {
+  const ScenePassDescription& pass = graph_.passes[i];
+  gpu::RenderPassDesc desc;
+  if (pass.depthOnly) {
+    desc.depth = {.texture = attachments.target, .load = pass.loadAction, .clear = {pass.clearDepth}};
+    return desc;
+  }
+
+  const bool multisampled = attachments.colour != attachments.target;
+  desc.color.texture = attachments.colour;
+  desc.color.load = pass.loadAction;
+  for (std::size_t c = 0; c < 4; ++c) desc.color.clear[c] = pass.clearColor[static_cast<int>(c)];
+  if (pass.loadAction == gpu::Load::Load && shortcuts_.overwritesTarget(i, *attachments.colour)) {
+    desc.color.load = gpu::Load::Clear;
+    desc.color.clear = {};
+  }
+  if (multisampled) {
+    desc.color.resolve = attachments.target;
+    desc.color.store = StoreElisionSwitch() ? gpu::Store::Unknown : gpu::Store::StoreAndResolve;
+  }
+
+  if (attachments.depth) {
+    const bool attachedBefore = std::ranges::find(attachedDepths_, attachments.depth.get()) != attachedDepths_.end();
+    if (!attachedBefore) attachedDepths_.push_back(attachments.depth.get());
+    desc.depth = {
+        .texture = attachments.depth, .load = attachedBefore ? gpu::Load::Load : gpu::Load::Clear, .clear = {1.0}};
+    if (multisampled && pass.target == kOutputTarget) {
+      desc.depth.resolve = targets_.texture(kVolumetricsDepth);
+      desc.resolveDepthMin = desc.depth.resolve != nullptr;
+    }
+    desc.depth.store = StoreElisionSwitch() ? gpu::Store::Unknown
+                       : desc.depth.resolve ? gpu::Store::StoreAndResolve
+                                            : gpu::Store::Store;
+  }
+  return desc;
+}
+
+void PassEncoder::draw(const Frame& frame, std::size_t i) {
+  const ScenePassDescription& description = graph_.passes[i];
+  const PreparedPass& pass = graph_.prepared[i];
+  const DrawGeometry& geometry = *pass.geometry;
+  gpu::RenderEncoder& encoder = open_.encoder();
+
+  const auto& viewport = description.viewport;
+  open_.setViewport(Pixels(viewport.x, description.targetWidth), Pixels(viewport.y, description.targetHeight),
+                    Pixels(viewport.width, description.targetWidth), Pixels(viewport.height, description.targetHeight));
+  encoder.setCull(description.cullMode);
+  encoder.setPipeline(pass.pipeline);
+  open_.setDepthState(pass.depthState);
+  encoder.setDepthBias(0, description.depthSlopeScale, description.depthBiasClamp);
+
+  for (std::size_t array = 0; array < geometry.vertices.size(); ++array)
+    encoder.setBuffer(gpu::Stage::Vertex, geometry.vertices[array][frame.slot], 0, pass.vertexBufferIndices[array]);
+  if (pass.uniformLength != 0) {
+    const auto& [vertex, fragment] = pass.uniformBuffer;
+    const gpu::Ref<gpu::Buffer>& uniforms = graph_.uniforms[frame.slot];
+    if (vertex >= 0) encoder.setBuffer(gpu::Stage::Vertex, uniforms, pass.uniformOffset, std::uint32_t(vertex));
+    if (fragment >= 0) encoder.setBuffer(gpu::Stage::Fragment, uniforms, pass.uniformOffset, std::uint32_t(fragment));
+  }
+  bindTextures(frame, description, pass);
+
+  const gpu::Ref<gpu::Buffer>& indices = geometry.indices[frame.slot];
+  if (indices && pass.drawRanges.empty()) {
+    encoder.drawIndexed(pass.indexCount, pass.wideIndices, indices, 0);
+  } else if (indices && pass.indexCount != 0) {
+    const std::uint64_t indexSize = pass.wideIndices ? 4 : 2;
+    for (const SceneMesh::DrawRange& range : pass.drawRanges)
+      encoder.drawIndexed(range.indexCount, pass.wideIndices, indices, range.firstIndex * indexSize);
+  } else {
+    encoder.draw(gpu::Prim::TriangleStrip, 0, pass.vertexCount);
+  }
+  open_.drew();
+}
+
+void PassEncoder::bindTextures(const Frame& frame, const ScenePassDescription& description, const PreparedPass& pass) {
+  gpu::RenderEncoder& encoder = open_.encoder();
+  for (std::size_t slot = 0; slot < pass.textureSlots.size(); ++slot) {
+    const MetalRenderTextureSlotBinding& binding = pass.textureSlots[slot];
+    if (binding.texture.vertex < 0 && binding.texture.fragment < 0) continue;
+
+    BoundTexture bound = textures_.shownCover(description, slot);
+    if (!bound.texture && slot < 32 && (description.lightCookieSlots >> slot & 1)) {
+      bound = textures_.lightCookie();
+    } else if (!bound.texture) {
+      const auto sprite = pass.spriteAnimations.find(slot);
+      const std::int32_t picture = sprite == pass.spriteAnimations.end() ? -1 : ShownPicture(sprite->second);
+      bound = {textures_.resolve(frame.scene, description.textures[slot], nullptr, picture), pass.samplers[slot]};
+    }
+    // A shader that gets no texture reads zeros.
+    if (bound.texture && !Fits(*bound.texture, binding.image)) bound.texture = nullptr;
+
+    const auto bind = [&](gpu::Stage stage, std::int32_t texture, std::int32_t sampler) {
+      if (texture >= 0) encoder.setTexture(stage, bound.texture, std::uint32_t(texture));
+      if (sampler >= 0) encoder.setSampler(stage, bound.sampler, std::uint32_t(sampler));
+    };
+    bind(gpu::Stage::Vertex, binding.texture.vertex, binding.sampler.vertex);
+    bind(gpu::Stage::Fragment, binding.texture.fragment, binding.sampler.fragment);
+  }
+}
+
+bool PassEncoder::generateMipmaps(const Frame& frame, std::size_t pass, std::string& error) {
+  const gpu::Ref<gpu::Texture>& target = targets_.attachments(pass).target;
+  if (target->desc().levels < 2) return true;
+  close();
+  const auto blit = frame.commands.blit();
+  if (!blit) {
+    error = "the smaller versions of an effect image could not be made";
+    return false;
+  }
+  if (GpuLabelsOn()) blit->setLabel("mipmaps after " + label(pass));
+  blit->generateMipmaps(target);
+  blit->end();
+  return true;
+}
+
+std::string PassEncoder::label(std::size_t pass) const {
+  if (!GpuLabelsOn()) return {};
+  const gpu::Ref<gpu::Texture>& target = targets_.attachments(pass).target;
+  return PassLabel(graph_.passes[pass], target->desc().format);
+}
+
+}  // namespace zadaradud::metal

@@ -1,0 +1,178 @@
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "Runtime/Layers/EffectCards.h"
+#include "Runtime/Layers/EffectObjects.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Effects/BuildEffect.h"
+#include "Scene/Parse/Effects/EffectBuffers.h"
+#include "Scene/Parse/Effects/UtilityEffects.h"
+#include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/Layers/ImageLayer.h"
+#include "Scene/Parse/Layers/LayerTargets.h"
+#include "Scene/Parse/Layers/QuadMesh.h"
+#include "Scene/Parse/Materials/MaterialTextures.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/WPShaderValueUpdater.h"
+#include "Scene/Parse/wpscene/WPSceneGeneral.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+namespace {
+
+using wpscene::WPImageEffect;
+
+void AddPingPongTargets(Scene& scene, const ImageLayer& layer, const PingPong& names) {
+  const wpscene::WPImageObject& object = layer.object;
+  SceneRenderTarget target =
+      LayerRenderTarget(scene, layer.pixelSize, object.clampuvs, LayerRenderTargetFilter(scene, object));
+  if (object.fullscreen) {
+    target.baseWidth = target.width;
+    target.baseHeight = target.height;
+    target.screenBound = target.screenRoot = true;
+  }
+  scene.renderTargets.insert_or_assign(names.read, target);
+  scene.renderTargets.insert_or_assign(names.write, std::move(target));
+}
+
+// Without depth sorting a translucent layer hides nothing that is drawn behind it later.
+bool WritesDepth(const ParseContext& ctx, const ImageLayer& layer, const SceneMaterial& material, bool sorted) {
+  const bool translucent = layer.blendMode == BlendMode::Translucent || layer.blendMode == BlendMode::Additive;
+  return material.depthWrite && (ctx.orthographic || !sorted || !translucent);
+}
+
+void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const SceneMaterial& material, bool sorted,
+                       SceneImageEffectLayer& chain) {
+  const Vector2f half = QuadHalfExtents(layer.size);
+  const float w = half.x(), h = half.y();
+  chain.FinalMesh().submeshes->push_back(MakeQuad({-w, -h, 0, -w, h, 0, w, -h, 0, w, h, 0}, kFullQuadCoordinates));
+
+  const std::int32_t mode = layer.object.colorBlendMode;
+  chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
+  chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
+  chain.finalCamera = layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera;
+}
+
+// Keeps the place of an effect that couldn't be built, for scripts that count or name the layer's effects.
+void RegisterPlaceholder(ParseContext& ctx, const ImageLayer& layer, const WPImageEffect& effect) {
+  if (!ctx.scene->runtime || !ctx.getEffectUsed) return;
+  ctx.scene->runtime->effects->RegisterEffectObject(layer.plan.name, std::make_shared<SceneImageEffect>(),
+                                                    effect.instanceName.empty() ? effect.name : effect.instanceName, {},
+                                                    true);
+}
+
+// What scales the light's textures from the layer's size to the picture's.
+Vector2f PictureScale(ParseContext& ctx, const ImageLayer& layer, const SceneMaterial& material) {
+  const std::vector<std::string>& textures = material.textures;
+  if (layer.object.instanced || textures.empty() || textures[0].empty() || NamesRenderTarget(textures[0]))
+    return {1, 1};
+  const ImageHeader& header = TextureHeaderOf(ctx, textures[0]);
+  const auto scale = [](std::int32_t picture, float side) {
+    return picture >= 1 && side > 0 ? static_cast<float>(picture) / side : 1.0f;
+  };
+  return {scale(header.imageWidth, layer.size.x()), scale(header.imageHeight, layer.size.y())};
+}
+
+// The layer's effects, and after them those that the engine adds.
+class ChainEffects {
+ public:
+  ChainEffects(ParseContext& ctx, const ImageLayer& layer, const EffectOwner& owner)
+      : ctx_(ctx), layer_(layer), owner_(owner) {}
+
+  void addOwnEffects() {
+    for (const WPImageEffect& effect : layer_.object.effects) {
+      const auto made = add(effect, {.deferFog = layer_.fogComposite.has_value(), .listed = true});
+      if (!made) RegisterPlaceholder(ctx_, layer_, effect);
+      alwaysShown_ |= made && !effect.visibleScripted && !ctx_.getEffectUsed;
+    }
+    if (layer_.colourBlend)
+      alwaysShown_ |=
+          add(*layer_.colourBlend, {.tinted = false, .deferFog = layer_.fogComposite.has_value()}) != nullptr;
+  }
+
+  void addFog() {
+    if (layer_.fogComposite) add(*layer_.fogComposite, {.tinted = false});
+  }
+
+  // Shows the layer as it is while scripts hide all of its effects.
+  void addFallback() {
+    if (alwaysShown_ || !(layer_.compose || layer_.keepsChain || layer_.hasEffects())) return;
+    std::optional<WPImageEffect> neutral = MakeColorBlendEffect(*ctx_.vfs, 0);
+    if (!neutral) return;
+    neutral->materials.front().combos.erase("BLENDMODE");
+    if (const auto made = add(*neutral, {.tinted = layer_.compose || layer_.keepsChain})) made->fallback = true;
+  }
+
+  bool addLight(const Vector2f& pictureScale) {
+    return !layer_.litMaterial || add(EffectOfMaterial(*layer_.litMaterial),
+                                      {.tinted = false, .readsPrevious = true, .modelScale = pictureScale});
+  }
+
+ private:
+  std::shared_ptr<SceneImageEffect> add(const WPImageEffect& effect, const EffectOptions& options) {
+    return BuildEffect(ctx_, owner_, effect, position_++, options);
+  }
+
+  ParseContext& ctx_;
+  const ImageLayer& layer_;
+  const EffectOwner& owner_;
+  std::size_t position_ = 0;
+  bool alwaysShown_ = false;  // some effect is, whatever scripts do
+};
+
+void ForgetPasses(const ParseContext& ctx, const SceneImageEffectLayer& chain) {
+  if (!ctx.shaderValueUpdater) return;
+  for (std::size_t i = 0; i < chain.EffectCount(); ++i)
+    for (const SceneImageEffectNode& pass : chain.GetEffect(i)->passes)
+      ctx.shaderValueUpdater->ForgetNode(pass.node.get());
+}
+
+void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::shared_ptr<SceneNode>& node,
+                    const std::string& name, std::shared_ptr<SceneImageEffectLayer> chain) {
+  const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(layer.pixelSize);
+  camera->noParallax = !layer.compose && !layer.keepsChain;
+  camera->compositeCamera = layer.keepsChain;
+  camera->keepDrawCamera = layer.keepsChain && layer.object.fullscreen;
+  camera->effectLayer = std::move(chain);
+  camera->AttatchNode(layer.keepsChain ? node : ctx.effectCameraNode);
+  ctx.scene->cameras[name] = camera;
+  node->SetCamera(name);
+}
+
+}  // namespace
+
+bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSceneGeneral& general,
+                      ParsedLayer& parsed) {
+  const std::shared_ptr<SceneNode>& node = parsed.node;
+  const std::string key = "__effect_layer_" + std::to_string(layer.object.id);
+  const PingPong names(key);
+  AddPingPongTargets(*ctx.scene, layer, names);
+  const auto chain = std::make_shared<SceneImageEffectLayer>(names.read, names.write);
+  const SceneMaterial& material = *node->mesh->FirstMaterial();
+  DescribeFinalDraw(ctx, layer, material, general.transparentsorting, *chain);
+
+  const EffectOwner owner{layer.object,   layer.plan.name, key, node, chain, layer.pixelSize, layer.object.fullscreen,
+                          layer.materials};
+  ChainEffects effects(ctx, layer, owner);
+  effects.addOwnEffects();
+  effects.addFog();
+  effects.addFallback();
+  if (!effects.addLight(PictureScale(ctx, layer, material))) {
+    ForgetPasses(ctx, *chain);
+    return false;
+  }
+
+  AddChainCamera(ctx, layer, node, key, chain);
+  if (!layer.object.copybackground) node->suppressOwnDraw = true;
+  node->renderOverride = Matrix4d::Identity();
+  parsed.effectLayer = chain;
+  if (ctx.scene->runtime)
+    ctx.scene->runtime->cards->RegisterNodeEffectFinal(layer.plan.name, node.get(), chain.get(), {});
+  return true;
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,133 @@
+#include "Scene/Parse/Layers/AddLayer.h"
+
+#include <nlohmann/json.hpp>
+#include <string>
+#include <utility>
+
+#include "Runtime/Bindings/NodeBindings.h"
+#include "Runtime/Layers/LayerNames.h"
+#include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/NodeTransformSettings.h"
+#include "Runtime/Settings/SettingValues.h"
+#include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/wpscene/WPMiscObjectBase.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Scripting/IsSceneEventScript.h"
+
+namespace zadaradud {
+namespace {
+
+using nlohmann::json;
+using wpscene::WPMiscObjectBase;
+
+ReflectionClass ReflectionClassOf(EntryKind kind) {
+  switch (kind) {
+    case EntryKind::Image:
+      return ReflectionClass::Image;
+    case EntryKind::Model:
+      return ReflectionClass::Model;
+    case EntryKind::Particle:
+      return ReflectionClass::Particle;
+    case EntryKind::Text:
+      return ReflectionClass::Text;
+    default:
+      return ReflectionClass::None;
+  }
+}
+
+std::shared_ptr<SceneNode> MakeNode(const json& object, const WPMiscObjectBase& common, const EntryPlan& plan) {
+  auto node = std::make_shared<SceneNode>(plan.name, Vector3f{common.origin[0], common.origin[1], common.origin[2]},
+                                          Vector3f{common.scale[0], common.scale[1], common.scale[2]},
+                                          Vector3f{common.angles[0], common.angles[1], common.angles[2]});
+  node->id = plan.id;
+  node->parallaxDepth = {common.parallaxDepth[0], common.parallaxDepth[1]};
+  node->reflectionClass = ReflectionClassOf(plan.kind);
+  node->excludedFromReflection = wpscene::Member(object, "reflected") == false;
+  return node;
+}
+
+void RegisterNames(SceneRuntimeContext& runtime, const ParsedLayer& layer) {
+  runtime.nodes->RegisterNode(layer.name, layer.node.get());
+  runtime.names->RegisterLayerId(layer.id, layer.name);
+  if (layer.authoredName != layer.name) runtime.names->RegisterLayerAuthoredName(layer.name, layer.authoredName);
+  if (!layer.authoredName.empty()) runtime.nodes->RegisterLayerAlias(layer.authoredName, layer.name);
+}
+
+bool HasScript(const json& setting) { return setting.is_object() && setting.contains("script"); }
+
+// A script that places the layer may ask for any other layer, so it waits until all of them are there.
+void BindTransforms(ParseContext& ctx, const ParsedLayer& layer, const WPMiscObjectBase& common, bool animate) {
+  auto bind = [&ctx, weakNode = std::weak_ptr(layer.node), name = layer.name, origin = common.originSetting,
+               scale = common.scaleSetting, angles = common.anglesSetting, animate] {
+    const std::shared_ptr<SceneNode> node = weakNode.lock();
+    if (node && ctx.scene->runtime)
+      RegisterNodeTransformSettings(*ctx.scene->runtime, node.get(), name, origin, scale, angles, animate);
+  };
+  const bool scripted =
+      HasScript(common.originSetting) || HasScript(common.scaleSetting) || HasScript(common.anglesSetting);
+  if (scripted && !ctx.runtimeBuild)
+    ctx.deferredWork.push_back(std::move(bind));
+  else
+    bind();
+}
+
+void CollectSceneScripts(ParseContext& ctx, const std::string& layer, const json& fieldBindings) {
+  for (const json& binding : fieldBindings) {
+    std::string script;
+    if (wpscene::ReadText(binding, "script", script) && IsSceneEventScript(script))
+      ctx.sceneScripts.push_back({std::move(script), layer});
+  }
+}
+
+void BindVisibility(SceneRuntimeContext* runtime, const ParsedLayer& layer, const WPMiscObjectBase& common) {
+  layer.node->visible = common.visible;
+  layer.node->omitWhileHidden = !HasScript(common.visibleSetting);
+  if (!runtime || !common.visibleDriven) return;
+  std::unique_ptr<DynamicValue> value = ResolveBoolSetting(*runtime, common.visibleSetting, layer.name);
+  layer.node->visible = value->getBool();
+  runtime->nodeBindings->RegisterNodeVisibility(layer.name, layer.node.get(), std::move(value));
+}
+
+}  // namespace
+
+ParsedLayer& AddLayer(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan,
+                      bool animateTransforms, bool nodeOnly) {
+  WPMiscObjectBase common;
+  common.FromCommonJson(object);
+
+  ParsedLayer layer;
+  layer.index = index;
+  layer.id = plan.id;
+  if (plan.id != 0) layer.parentId = wpscene::ReadExactInteger(wpscene::Member(object, "parent")).value_or(-1);
+  layer.name = plan.name;
+  wpscene::ReadText(object, "name", layer.authoredName);
+  wpscene::ReadText(object, "attachment", layer.attachment);
+  layer.node = MakeNode(object, common, plan);
+  layer.nodeOnly = nodeOnly;
+
+  SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
+  if (runtime) {
+    RegisterNames(*runtime, layer);
+    BindTransforms(ctx, layer, common, animateTransforms);
+    CollectSceneScripts(ctx, layer.name, common.fieldBindings);
+  } else if (ctx.scene->transparentSorting) {
+    ctx.scene->sortingOrigins.try_emplace(layer.node.get(), layer.node->Translate());
+  }
+  BindVisibility(runtime, layer, common);
+
+  if (plan.id != 0) ctx.layerNodes[plan.id] = layer.node;
+  return ctx.layers.emplace_back(std::move(layer));
+}
+
+ParsedLayer& TypedLayer(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
+  if (!plan.nodeFirst || ctx.layers.empty() || ctx.layers.back().index != index)
+    return AddLayer(ctx, index, object, plan, true, false);
+  ctx.layers.back().nodeOnly = false;  // its transforms are bound already, keyframes included
+  return ctx.layers.back();
+}
+
+}  // namespace zadaradud

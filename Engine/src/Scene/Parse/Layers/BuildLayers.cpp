@@ -1,0 +1,137 @@
+#include "Scene/Parse/Layers/BuildLayers.h"
+
+#include <exception>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+
+#include "Runtime/Events/CursorEvents.h"
+#include "Runtime/Layers/LayerNames.h"
+#include "Runtime/Layers/LayerOrder.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Layers/AddLayer.h"
+#include "Scene/Parse/Layers/LoadImageEntry.h"
+#include "Scene/Parse/Layers/PlanEntries.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/ParseSession.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Parse/wpscene/WPParticleObject.h"
+#include "Scene/Parse/wpscene/WPSoundObject.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+using nlohmann::json;
+
+std::string AuthoredName(const json& object) {
+  std::string name;
+  wpscene::ReadText(object, "name", name);
+  return name;
+}
+
+// Scripts of the first layers may already ask for the last ones.
+void DeclareLayers(SceneRuntimeContext& runtime, const json& objects, const std::vector<EntryPlan>& plans) {
+  for (std::size_t i = 0; i < plans.size(); ++i) {
+    if (plans[i].mode == EntryMode::Skip) continue;
+    runtime.names->DeclareLayerName(plans[i].name, AuthoredName(objects[i]));
+    if (const auto order = wpscene::ReadWholeNumber<std::int32_t>(wpscene::Member(objects[i], "sortorder")))
+      runtime.order->RegisterNodeSortOrder(plans[i].name, *order);
+  }
+}
+
+void IgnoreCursor(const ParseContext& ctx, const EntryPlan& plan) {
+  if (ctx.scene->runtime) ctx.scene->runtime->cursor->SetNodeCursorTarget(plan.name, false, false, false);
+}
+
+void ReportLeftOut(const EntryPlan& plan, const char* kind) {
+  ZLOG_ERROR("object %d (%s) is left out: %s can't be shown yet", plan.id, plan.name.c_str(), kind);
+}
+
+bool LoadParticleEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
+  wpscene::WPParticleObject particles;
+  if (!particles.FromJson(object, *ctx.vfs)) return false;
+  TypedLayer(ctx, index, object, plan).node->drawFlags.sortClass = 1;
+  IgnoreCursor(ctx, plan);
+  ReportLeftOut(plan, "particles");
+  return true;
+}
+
+bool LoadSoundEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
+  AddLayer(ctx, index, object, plan, false, true);
+  IgnoreCursor(ctx, plan);
+  wpscene::WPSoundObject sound;
+  if (!sound.FromJson(object)) {
+    ZLOG_ERROR("sound object has no list of sounds");
+    return false;
+  }
+  ReportLeftOut(plan, "sounds");
+  return true;
+}
+
+// The layer itself is made for what hangs on it.
+bool LoadEmptyEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan, const char* kind) {
+  TypedLayer(ctx, index, object, plan);
+  ReportLeftOut(plan, kind);
+  return true;
+}
+
+bool BuildKind(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::size_t index, const json& object,
+               const EntryPlan& plan) {
+  switch (plan.kind) {
+    case EntryKind::Image:
+      return LoadImageEntry(ctx, index, object, plan, general);
+    case EntryKind::Particle:
+      return LoadParticleEntry(ctx, index, object, plan);
+    case EntryKind::Sound:
+      return LoadSoundEntry(ctx, index, object, plan);
+    case EntryKind::Light:
+      return LoadLightEntry(ctx, index, object, plan);
+    case EntryKind::Text:
+      return LoadEmptyEntry(ctx, index, object, plan, "texts");
+    case EntryKind::Model:
+      return LoadEmptyEntry(ctx, index, object, plan, "models");
+    case EntryKind::Camera:
+      return LoadCameraEntry(ctx, index, object, plan, general);
+    default:
+      return true;
+  }
+}
+
+bool BuildEntry(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::size_t index, const json& object,
+                const EntryPlan& plan) {
+  const bool nodeOnly = plan.mode == EntryMode::NodeOnly;
+  const bool makesOwnNode = plan.kind == EntryKind::Light || plan.kind == EntryKind::Camera;
+  if (nodeOnly || (plan.nodeFirst && !makesOwnNode)) {
+    AddLayer(ctx, index, object, plan, true, true);
+    IgnoreCursor(ctx, plan);
+    if (plan.kind == EntryKind::Shape && !StaticallyHidden(object)) AddShapeQuad(ctx, object, plan);
+  }
+  return nodeOnly || BuildKind(ctx, general, index, object, plan);
+}
+
+}  // namespace
+
+void BuildLayers(ParseContext& ctx, const wpscene::WPSceneGeneral& general, const std::vector<EntryPlan>& plans) {
+  const json& objects = *ctx.objects;
+  if (ctx.scene->runtime) DeclareLayers(*ctx.scene->runtime, objects, plans);
+  for (std::size_t i = 0; i < plans.size(); ++i) {
+    const EntryPlan& plan = plans[i];
+    if (plan.mode == EntryMode::Skip) continue;
+    const std::string authoredName = AuthoredName(objects[i]);
+    const ParseObjectScope scope(plan.id, authoredName.empty() ? plan.name : authoredName);
+    const std::size_t prewarmed = ctx.prewarmQueue.size();
+    bool built = false;
+    try {
+      built = BuildEntry(ctx, general, i, objects[i], plan);
+    } catch (const std::exception& e) {
+      ZLOG_ERROR("building an object failed: %s", e.what());
+      ctx.prewarmQueue.resize(prewarmed);  // it points to particles that may be gone with the exception
+    }
+    if (!built) ZLOG_ERROR("object %d (%s) could not be built", plan.id, plan.name.c_str());
+  }
+}
+
+}  // namespace zadaradud

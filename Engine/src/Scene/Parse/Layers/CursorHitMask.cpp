@@ -1,0 +1,99 @@
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/IImageParser.h"
+#include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/Layers/ImageLayer.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+namespace {
+
+constexpr int kMostCells = 256;  // a side
+
+// The alpha of a texel; 0 beyond the end of the data.
+class AlphaReader {
+ public:
+  static bool Reads(TextureFormat format) {
+    return format == TextureFormat::Rgba8 || format == TextureFormat::Dxt3 || format == TextureFormat::Dxt5;
+  }
+
+  AlphaReader(const ImageData& level, TextureFormat format) : level_(level), format_(format) {}
+
+  std::uint8_t at(int x, int y) const {
+    if (format_ == TextureFormat::Rgba8) {
+      const std::int64_t texel = (std::int64_t(y) * level_.width + x) * 4;
+      return texel + 4 <= level_.byteSize ? level_.pixels[texel + 3] : 0;
+    }
+    const std::int64_t start = (std::int64_t(y / 4) * ((level_.width + 3) / 4) + x / 4) * 16;
+    if (start + 16 > level_.byteSize) return 0;
+    const std::uint8_t* const block = &level_.pixels[start];
+    const int texel = (y % 4) * 4 + x % 4;
+    return format_ == TextureFormat::Dxt3 ? Plain(block, texel) : Interpolated(block, texel);
+  }
+
+ private:
+  static std::uint8_t Plain(const std::uint8_t* block, int texel) {
+    return static_cast<std::uint8_t>((block[texel / 2] >> (texel % 2 * 4) & 15) * 17);
+  }
+
+  static std::uint8_t Interpolated(const std::uint8_t* block, int texel) {
+    std::uint64_t codes = 0;
+    for (int i = 0; i < 6; ++i) codes |= std::uint64_t(block[2 + i]) << (8 * i);
+    const int code = static_cast<int>(codes >> (3 * texel) & 7), first = block[0], second = block[1];
+    if (code < 2) return block[code];
+    if (first > second) return static_cast<std::uint8_t>(((8 - code) * first + (code - 1) * second) / 7);
+    if (code >= 6) return code == 6 ? 0 : 255;
+    return static_cast<std::uint8_t>(((6 - code) * first + (code - 1) * second) / 5);
+  }
+
+  const ImageData& level_;
+  TextureFormat format_;
+};
+
+// Empty for a picture whose outline changes or can't be read.
+NodeHitMask MaskOf(const Image& image) {
+  const ImageHeader& header = image.header;
+  if (header.isClip || header.isSpriteSheet || !AlphaReader::Reads(header.format)) return {};
+  if (image.slots.empty() || image.slots[0].levels.empty()) return {};
+  const ImageData& level = image.slots[0].levels[0];
+  if (!level.pixels || level.width <= 0 || level.height <= 0) return {};
+
+  const int width = std::clamp(image.slots[0].width, 1, level.width);
+  const int height = std::clamp(image.slots[0].height, 1, level.height);
+  const int step = (std::max(width, height) + kMostCells - 1) / kMostCells;
+  const int half = (std::max(width, height) + kMostCells - 1) / (2 * kMostCells);
+  NodeHitMask mask;
+  mask.width = static_cast<std::uint32_t>((width + step - 1) / step);
+  mask.height = static_cast<std::uint32_t>((height + step - 1) / step);
+  mask.cells.reserve(std::size_t(mask.width) * mask.height);
+  const AlphaReader alpha(level, header.format);
+  for (int y = half; mask.cells.size() < std::size_t(mask.width) * mask.height; y += step)
+    for (std::uint32_t column = 0; column < mask.width; ++column)
+      mask.cells.push_back(
+          alpha.at(std::min(width - 1, half + step * static_cast<int>(column)), std::min(height - 1, y)));
+  return mask;
+}
+
+}  // namespace
+
+void RegisterCursorHitMask(ParseContext& ctx, const ImageLayer& layer) {
+  const Scene& scene = *ctx.scene;
+  const std::vector<std::string>& textures = layer.object.material.textures;
+  if (!scene.runtime || !scene.imageSource || !layer.handlesCursor || !layer.object.puppet.empty()) return;
+  if (textures.empty() || textures[0].empty() || NamesRenderTarget(textures[0])) return;
+  const SceneTexture* const known = Find(scene.textures, textures[0]);
+  if (known && (known->isClip || known->spriteAnimated)) return;
+
+  const std::shared_ptr<Image> image = scene.imageSource->Parse(textures[0]);
+  if (!image) return;
+  if (NodeHitMask mask = MaskOf(*image); !mask.cells.empty())
+    scene.runtime->layers->RegisterNodeHitMask(layer.plan.name, std::move(mask));
+}
+
+}  // namespace zadaradud

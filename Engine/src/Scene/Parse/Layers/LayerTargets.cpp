@@ -1,0 +1,61 @@
+#include "Scene/Parse/Layers/LayerTargets.h"
+
+#include <algorithm>
+#include <string>
+
+#include "Scene/IImageParser.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/wpscene/WPImageObject.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
+
+namespace zadaradud {
+
+SceneRenderTarget LayerRenderTarget(const Scene& scene, const Vector2i& size, bool clampUvs, TextureFilter filter) {
+  const TextureWrap wrap = clampUvs ? TextureWrap::Clamp : TextureWrap::Repeat;
+  SceneRenderTarget target;
+  target.width = size.x();
+  target.height = size.y();
+  target.clearOnFirstUse = true;
+  target.sample = {wrap, wrap, filter, filter};
+  target.format = scene.hdr ? TextureFormat::Rgba16f : TextureFormat::Rgba8;
+  return target;
+}
+
+std::shared_ptr<SceneCamera> MakeLayerCamera(const Vector2i& size) {
+  auto camera = std::make_shared<SceneCamera>();
+  camera->projection = {.perspective = false,
+                        .aspect = static_cast<double>(std::max(size.x(), 1)) / std::max(size.y(), 1),
+                        .fov = 45,
+                        .width = static_cast<double>(size.x()),
+                        .height = static_cast<double>(size.y()),
+                        .nearZ = -1,
+                        .farZ = 1};
+  return camera;
+}
+
+TextureFilter LayerRenderTargetFilter(const Scene& scene, const wpscene::WPImageObject& object) {
+  if (object.nointerpolation) return TextureFilter::Nearest;
+  const std::vector<std::string>& textures = object.material.textures;
+  if (textures.empty() || textures[0].empty() || NamesRenderTarget(textures[0]) || !scene.imageSource)
+    return TextureFilter::Linear;
+  const ImageHeader header = scene.imageSource->ParseHeader(textures[0]);
+  return header.textureWidth > 0 && header.textureHeight > 0 ? header.sample.magFilter : TextureFilter::Linear;
+}
+
+SceneCamera& RegisterLayerComposite(ParseContext& ctx, std::int32_t layerId, SceneNode& node, const Vector2i& size,
+                                    bool clampUvs, const std::shared_ptr<SceneNode>& cameraNode, TextureFilter filter) {
+  Scene& scene = *ctx.scene;
+  node.hasLayerComposite = true;
+  scene.renderTargets.try_emplace(LayerCompositeTargetKey(layerId), LayerRenderTarget(scene, size, clampUvs, filter));
+
+  const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(size);
+  camera->noParallax = true;
+  camera->AttatchNode(cameraNode);
+  scene.cameras["layer_composite_camera_" + std::to_string(layerId)] = camera;
+  return *camera;
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,117 @@
+#include "Scene/Parse/Layers/LoadImageEntry.h"
+
+#include <string>
+#include <utility>
+
+#include "Runtime/Events/CursorEvents.h"
+#include "Runtime/Layers/LayerFlags.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Layers/AddLayer.h"
+#include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/Layers/ImageLayer.h"
+#include "Scene/Parse/Layers/LayerTargets.h"
+#include "Scene/Parse/Layers/LayerVideos.h"
+#include "Scene/Parse/Materials/DrivenMaterialConstants.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/WPShaderValueUpdater.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+namespace {
+
+void SetDrawFlags(const ImageLayer& layer, SceneNode& node) {
+  node.drawFlags.passthrough = layer.object.modelPassthrough;
+  if (layer.blendMode == BlendMode::Translucent || layer.blendMode == BlendMode::Additive) {
+    node.drawFlags.sortClass = layer.object.fullscreen || layer.object.projectlayer ? 2 : 1;
+    node.drawFlags.positionWatched = node.drawFlags.positionChanged = 0;
+  }
+  node.noCopyBackground = !layer.object.copybackground;
+
+  // A layer that only passes on what lies behind it has nothing to draw unless something changes it on the way.
+  const bool idlePassthrough = layer.object.passthrough && !layer.compose;
+  const bool unreadCompose = layer.compose && !layer.referenced;
+  node.suppressOwnDraw = !layer.needsChain && (idlePassthrough || unreadCompose);
+  if (node.suppressOwnDraw) return;
+  node.compositeOnly = layer.compositeOnly || (layer.compose && !layer.needsChain);
+  if (layer.keepsChain && !layer.hasEffects()) (layer.referenced ? node.compositeOnly : node.suppressOwnDraw) = true;
+}
+
+void RegisterMaterial(ParseContext& ctx, ImageLayer& layer, SceneNode& node) {
+  const std::shared_ptr<SceneMaterial> material = node.mesh->FirstMaterial();
+  RegisterDrivenMaterialConstants(ctx, material, layer.object.material, layer.loaded.info, layer.plan.name);
+  layer.materials.push_back(material);
+  if (ctx.shaderValueUpdater) {
+    WPShaderValueData data;
+    data.parallaxDepth = {layer.object.parallaxDepth[0], layer.object.parallaxDepth[1]};
+    data.textureBindings.assign(layer.loaded.targetBindings.begin(), layer.loaded.targetBindings.end());
+    ctx.shaderValueUpdater->SetNodeData(&node, data);
+  }
+  RegisterLayerVideos(ctx, layer.plan.name, material->textures);
+}
+
+// The node stays, for its children.
+void TakeOffMesh(ParseContext& ctx, const std::shared_ptr<SceneNode>& node) {
+  std::erase_if(ctx.passthroughCards, [&node](const auto& card) { return card.node == node; });
+  node->AddMesh(nullptr);
+}
+
+void AddComposite(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) {
+  RegisterLayerComposite(ctx, layer.plan.id, node, LayerPixelSize(ctx, layer.size), layer.object.clampuvs,
+                         ctx.effectCameraNode, LayerRenderTargetFilter(*ctx.scene, layer.object));
+}
+
+void BindTintAndAlpha(ParseContext& ctx, const ImageLayer& layer) {
+  const wpscene::WPImageObject& object = layer.object;
+  const auto [red, green, blue] = object.color;
+  RegisterAlphaSetting(ctx.scene->runtime.get(), layer.plan.name, object.alphaSetting, object.alpha, layer.materials);
+  nlohmann::json untinted;
+  if (object.systemTextureOnWhite) {
+    untinted = layer.json;
+    untinted.erase("color");
+  }
+  RegisterLayerTint(ctx, layer.plan.name, untinted.is_null() ? layer.json : untinted, {red, green, blue},
+                    layer.materials);
+}
+
+void RegisterFlags(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) {
+  SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
+  if (!runtime) return;
+  const wpscene::WPImageObject& object = layer.object;
+  runtime->cursor->SetNodeCursorTarget(layer.plan.name, true, object.solid, object.disablepropagation);
+  const ImageLayerFlags flags{object.brightness,      object.colorBlendMode, object.perspective, object.copybackground,
+                              object.nointerpolation, object.clampuvs,       object.ledsource,   object.castshadow};
+  runtime->flags->RegisterImageLayerFlags(layer.plan.name, &node, flags,
+                                          ctx.scene->hdr ? layer.materials : LayerMaterials());
+}
+
+}  // namespace
+
+bool LoadImageEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& object, const EntryPlan& plan,
+                    const wpscene::WPSceneGeneral& general) {
+  ImageLayer layer{.json = object, .plan = plan};
+  if (!DescribeImageLayer(ctx, layer)) return false;
+  if (!LoadImageLayerMaterial(ctx, layer)) return false;
+
+  ParsedLayer& parsed = TypedLayer(ctx, index, object, plan);
+  const std::shared_ptr<SceneNode>& node = parsed.node;
+  PlaceImageLayer(ctx, layer, *node);
+  AddImageLayerMesh(ctx, layer, node);
+  SetDrawFlags(layer, *node);
+  RegisterMaterial(ctx, layer, *node);
+  if (plan.id != 0) ctx.particleLinkTargets[plan.id].node = node;
+
+  if (!layer.needsChain) {
+    node->SetCamera(layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera);
+  } else if (!BuildEffectChain(ctx, layer, general, parsed)) {
+    TakeOffMesh(ctx, node);
+    return false;
+  }
+  if (layer.referenced) AddComposite(ctx, layer, *node);
+  BindTintAndAlpha(ctx, layer);
+  RegisterFlags(ctx, layer, *node);
+  RegisterCursorHitMask(ctx, layer);
+  return true;
+}
+
+}  // namespace zadaradud

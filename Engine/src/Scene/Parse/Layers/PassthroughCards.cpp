@@ -1,0 +1,64 @@
+#include "Scene/Parse/Layers/PassthroughCards.h"
+
+#include <array>
+#include <memory>
+
+#include "Runtime/Layers/EffectCards.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Layers/QuadMesh.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+
+void LayOutPassthroughCard(SceneMesh& mesh, const PassthroughCardShape& shape, const Matrix4d& world,
+                           const Scene& scene) {
+  if (mesh.submeshes->empty() || mesh.submeshes->front().vertexArrays.empty()) return;
+  SceneVertexArray& vertices = mesh.submeshes->front().vertexArrays.front();
+  if (vertices.VertexCount() < 4) return;
+
+  QuadPositions positions{};
+  QuadCoordinates coordinates{};
+  for (std::size_t corner = 0; corner < 4; ++corner) {
+    const float x = corner < 2 ? -shape.halfWidth : shape.halfWidth;
+    const float y = corner % 2 == 0 ? -shape.halfHeight : shape.halfHeight;
+    const Vector4d place = world * Vector4d{x, y, 0, 1};
+    const float canvasX = static_cast<float>(place.x()) / shape.canvasWidth;
+    const float canvasY = static_cast<float>(place.y()) / shape.canvasHeight;
+    positions[corner * 3] = shape.ndcPositions ? 2 * canvasX - 1 : x;
+    positions[corner * 3 + 1] = shape.ndcPositions ? 2 * canvasY - 1 : y;
+    coordinates[corner * 2] = canvasX;
+    coordinates[corner * 2 + 1] = 1 - canvasY;
+  }
+  if (scene.framed && !shape.ignoreFraming) {
+    const auto& [scaleX, scaleY, shiftX, shiftY] = scene.rasterWindow;
+    for (std::size_t i = 0; i < coordinates.size(); i += 2) {
+      coordinates[i] = static_cast<float>(scaleX * coordinates[i] + (1 - scaleX + shiftX) / 2);
+      coordinates[i + 1] = static_cast<float>(scaleY * coordinates[i + 1] + (1 - scaleY - shiftY) / 2);
+    }
+  }
+  vertices.SetVertex("a_Position", positions);
+  vertices.SetVertex("a_TexCoord", coordinates);
+  mesh.MarkChanged();
+}
+
+void LayOutPassthroughCards(ParseContext& ctx) {
+  const Scene& scene = *ctx.scene;
+  for (const ParseContext::PassthroughCard& card : ctx.passthroughCards) {
+    const Matrix4d world = card.node->WorldTrans();
+    LayOutPassthroughCard(*card.mesh, card.shape, world, scene);
+    if (!scene.runtime) continue;
+    // The scene owns the runtime context, which keeps the layout.
+    const auto layOut = [&scene, shape = card.shape](SceneMesh& mesh, const Matrix4d& at, const Vector2f& stretch) {
+      PassthroughCardShape stretched = shape;
+      stretched.halfWidth *= stretch.x();
+      stretched.halfHeight *= stretch.y();
+      LayOutPassthroughCard(mesh, stretched, at, scene);
+    };
+    scene.runtime->cards->RegisterPassthroughCard(card.node, card.mesh, layOut, world);
+  }
+  ctx.passthroughCards.clear();
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,44 @@
+#include "Scene/Parse/Layers/PassthroughCards.h"
+
+#include <gmock/gmock.h>
+
+#include "Scene/Parse/Layers/QuadMesh.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud {
+namespace {
+
+using ::testing::ElementsAre;
+
+std::vector<float> Attribute(const SceneMesh& mesh, std::size_t offset, std::size_t count) {
+  std::vector<float> values;
+  const std::span<const float> floats = mesh.submeshes->front().vertexArrays.front().Data();
+  for (std::size_t vertex = 0; vertex < 4; ++vertex)
+    for (std::size_t i = 0; i < count; ++i) values.push_back(floats[vertex * 8 + offset + i]);
+  return values;
+}
+
+TEST(PassthroughCards, ShowThePartOfTheCanvasThatTheyCover) {
+  Scene scene;
+  Matrix4d world = Matrix4d::Identity();
+  world(0, 3) = 50;
+  world(1, 3) = 100;
+  PassthroughCardShape shape{50, 100, 100, 200, true, false};
+  const auto mesh = MakeQuadMesh({}, {}, MeshUpdate::Dynamic);
+  LayOutPassthroughCard(*mesh, shape, world, scene);
+  EXPECT_THAT(Attribute(*mesh, 0, 3), ElementsAre(-1, -1, 0, -1, 1, 0, 1, -1, 0, 1, 1, 0));
+  EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0, 1, 0, 0, 1, 1, 1, 0));
+
+  // Only the middle of the scene is drawn, twice as large.
+  scene.framed = true;
+  scene.rasterWindow = {0.5, 0.5, 0, 0};
+  LayOutPassthroughCard(*mesh, shape, world, scene);
+  EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0.25, 0.75, 0.25, 0.25, 0.75, 0.75, 0.75, 0.25));
+  shape.ignoreFraming = true;
+  LayOutPassthroughCard(*mesh, shape, world, scene);
+  EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0, 1, 0, 0, 1, 1, 1, 0));
+}
+
+}  // namespace
+}  // namespace zadaradud

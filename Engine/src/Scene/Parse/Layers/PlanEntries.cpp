@@ -1,0 +1,179 @@
+#include "Scene/Parse/Layers/PlanEntries.h"
+
+#include <array>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+
+namespace zadaradud {
+namespace {
+
+using nlohmann::json;
+using wpscene::Member;
+
+std::string_view NameOf(const json& object) {
+  const json& name = Member(object, "name");
+  return name.is_string() ? std::string_view(name.get_ref<const std::string&>()) : std::string_view();
+}
+
+std::unordered_set<std::int32_t> ParentIds(const json& objects) {
+  std::unordered_set<std::int32_t> ids;
+  for (const json& object : objects)
+    if (const auto parent = wpscene::ReadExactInteger(Member(object, "parent"))) ids.insert(*parent);
+  return ids;
+}
+
+bool ScriptsName(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {
+  return scripts.layerIds.contains(id) || (!NameOf(object).empty() && scripts.literals.contains(NameOf(object)));
+}
+
+// Scripts copy such layers, or fill them with others.
+bool IsComposeLayer(const json& object) {
+  const json& image = Member(object, "image");
+  return image == "models/util/composelayer.json" || image == "models/util/composelayer_depthtest.json";
+}
+
+bool NeededWhileHidden(const json& object, const EntryPlan& plan, const LayerDemand& demand) {
+  if (demand.dependencyIds.contains(plan.id)) return true;
+  if (plan.kind == EntryKind::Model && demand.reflectionDeclared) return true;
+  if (plan.kind == EntryKind::Image && demand.reachableIds.contains(plan.id)) return true;
+  ScriptSources own;
+  CollectScriptSources(object, own);
+  return !own.empty() || ScriptsName(object, plan.id, demand.scripts);
+}
+
+void ChooseMode(const json& object, bool isParent, const LayerDemand& demand, EntryPlan& plan) {
+  const bool hidden = StaticallyHidden(object);
+  const auto buildOr = [&plan](bool build, EntryMode otherwise) { plan.mode = build ? EntryMode::Build : otherwise; };
+  switch (plan.kind) {
+    case EntryKind::None:
+      break;
+    case EntryKind::Sound:
+      buildOr(!hidden, EntryMode::Skip);
+      break;
+    case EntryKind::Light:
+      buildOr(!hidden, isParent ? EntryMode::NodeOnly : EntryMode::Skip);
+      plan.nodeFirst = plan.mode == EntryMode::NodeOnly;
+      break;
+    case EntryKind::Plain:
+    case EntryKind::Shape:
+      plan.mode = plan.id != 0 ? EntryMode::NodeOnly : EntryMode::Skip;
+      break;
+    case EntryKind::Text:
+      buildOr(plan.id != 0, EntryMode::Skip);
+      plan.nodeFirst = plan.id != 0 && isParent;
+      break;
+    case EntryKind::Image:
+    case EntryKind::Particle:
+    case EntryKind::Model:
+    case EntryKind::Camera: {
+      if (plan.id == 0) break;
+      buildOr(!hidden || NeededWhileHidden(object, plan, demand), isParent ? EntryMode::NodeOnly : EntryMode::Skip);
+      const bool keepsNode = plan.kind == EntryKind::Model || plan.kind == EntryKind::Camera;
+      plan.nodeFirst = isParent && (plan.mode == EntryMode::NodeOnly || keepsNode);
+      break;
+    }
+  }
+}
+
+// Lights don't count: they may share their name with one another.
+struct NameCounts {
+  std::unordered_map<std::string_view, int> texts, others;
+
+  static int Of(const std::unordered_map<std::string_view, int>& counts, std::string_view name) {
+    const auto found = counts.find(name);
+    return found == counts.end() ? 0 : found->second;
+  }
+};
+
+NameCounts CountNames(const json& objects, const std::vector<EntryPlan>& plans) {
+  NameCounts counts;
+  for (std::size_t i = 0; i < plans.size(); ++i) {
+    const EntryPlan& plan = plans[i];
+    const std::string_view name = NameOf(objects[i]);
+    if (plan.mode == EntryMode::Skip || plan.kind == EntryKind::Light || name.empty()) continue;
+    if (plan.kind == EntryKind::Text)
+      ++counts.texts[name];
+    else if (plan.mode == EntryMode::Build || plan.kind == EntryKind::Plain || plan.kind == EntryKind::Shape)
+      ++counts.others[name];
+  }
+  return counts;
+}
+
+std::string LayerName(std::string_view authored, const EntryPlan& plan, std::size_t index, const NameCounts& counts) {
+  const std::string id = std::to_string(plan.id);
+  const int others = NameCounts::Of(counts.others, authored);
+  switch (plan.kind) {
+    case EntryKind::Light:
+      return !authored.empty() && others == 0 ? std::string(authored) : "__we_light_" + id;
+    case EntryKind::Text:
+      return !authored.empty() && others == 0 && NameCounts::Of(counts.texts, authored) <= 1 ? std::string(authored)
+                                                                                             : "__we_text_" + id;
+    default:
+      if (!authored.empty() && others <= 1) return std::string(authored);
+      // Sounds alone are built without an id.
+      return plan.id != 0 ? "__we_layer_" + id : "__we_layer_s" + std::to_string(index);
+  }
+}
+
+}  // namespace
+
+std::int32_t EntryId(const json& object) { return wpscene::ReadExactInteger(Member(object, "id")).value_or(0); }
+
+EntryKind ClassifyEntry(const json& object) {
+  if (!object.is_object()) return EntryKind::None;
+  constexpr std::array<std::pair<std::string_view, EntryKind>, 7> kKinds{{{"image", EntryKind::Image},
+                                                                          {"particle", EntryKind::Particle},
+                                                                          {"sound", EntryKind::Sound},
+                                                                          {"light", EntryKind::Light},
+                                                                          {"text", EntryKind::Text},
+                                                                          {"model", EntryKind::Model},
+                                                                          {"camera", EntryKind::Camera}}};
+  bool unusable = false;
+  for (const auto& [key, kind] : kKinds) {
+    const auto member = object.find(key);
+    if (member == object.end()) continue;
+    if (kind == EntryKind::Image ? member->is_string() : !member->is_null()) return kind;
+    unusable = true;
+  }
+  if (unusable) return EntryKind::None;
+  return Member(object, "shape").is_string() ? EntryKind::Shape : EntryKind::Plain;
+}
+
+bool StaticallyHidden(const json& object) {
+  const json& visible = Member(object, "visible");
+  if (visible.is_boolean()) return !visible.get<bool>();
+  if (!visible.is_object() || visible.contains("script") || visible.contains("user")) return false;
+  const json& value = Member(visible, "value");
+  return value.is_boolean() && !value.get<bool>();
+}
+
+std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& demand) {
+  const std::unordered_set<std::int32_t> parents = ParentIds(objects);
+  std::vector<EntryPlan> plans(objects.size());
+  std::int32_t lights = 0;
+  for (std::size_t i = 0; i < plans.size(); ++i) {
+    const json& object = objects[i];
+    EntryPlan& plan = plans[i];
+    plan.kind = ClassifyEntry(object);
+    if (plan.kind == EntryKind::None) continue;
+    plan.id = EntryId(object);
+    const bool isParent = plan.id != 0 && parents.contains(plan.id);
+    plan.referenced = isParent || (demand.scripts.createsLayers && IsComposeLayer(object) &&
+                                   ScriptsName(object, plan.id, demand.scripts));
+    if (plan.kind == EntryKind::Light) plan.lightIndex = lights++;
+    ChooseMode(object, isParent, demand, plan);
+  }
+
+  const NameCounts counts = CountNames(objects, plans);
+  for (std::size_t i = 0; i < plans.size(); ++i)
+    if (plans[i].mode != EntryMode::Skip) plans[i].name = LayerName(NameOf(objects[i]), plans[i], i, counts);
+  return plans;
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "Scene/Parse/Models/MdlFile.h"
+#include "Scene/Parse/WPMdl.h"
+#include "Scene/SceneMesh.h"
+
+namespace zadaradud {
+
+// What a vertex may consist of. A file has the attributes whose bits its format names, in the order of the table.
+struct MdlVertexBit {
+  std::uint32_t bit;
+  std::uint8_t bytes;
+  const char* name;
+};
+std::span<const MdlVertexBit> WPMdlVertexBits();
+
+// Reads the next mesh. Older files have one vertex format for all, newer ones replace it by the mesh's own.
+bool ReadMdlMesh(const MdlFile& file, MdlCursor& cursor, int version, std::uint32_t vertexFormat, WPMdl::Mesh& mesh);
+
+// Vertices of the mesh's format, interleaved, into its lists.
+void ReadVertices(const std::byte* bytes, std::size_t count, WPMdl::Mesh& mesh);
+
+// Finds the mask around each: the first whose outer parts hold all its inner ones.
+void LinkNestedMasks(std::vector<WPMdl::Mesh::MaskBlock>& masks);
+
+// What draws the marked parts; a single empty range, which draws nothing, when none of them can be drawn.
+std::vector<SceneMesh::DrawRange> DrawRangesOf(const WPMdl::Mesh& mesh, const std::vector<bool>& marks);
+
+}  // namespace zadaradud

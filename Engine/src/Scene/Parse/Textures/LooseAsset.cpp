@@ -1,0 +1,145 @@
+// The part of the texture reader for ordinary pictures and clips.
+#include <stb_image.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <utility>
+
+#include "Scene/Parse/Textures/DecodePicture.h"
+#include "Scene/Parse/Textures/JpegOrientation.h"
+#include "Scene/Parse/Textures/LevelBytes.h"
+#include "Scene/Parse/Textures/LooseFile.h"
+#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/WPVideoCache.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+ImageHeader LooseHeader(std::int32_t width, std::int32_t height, ImageType type) {
+  ImageHeader header;
+  header.textureWidth = header.imageWidth = width;
+  header.textureHeight = header.imageHeight = height;
+  header.pictureType = type;
+  header.pictureCount = 1;
+  header.sample = {TextureWrap::Clamp,    TextureWrap::Clamp,    TextureFilter::Linear,
+                   TextureFilter::Linear, TextureFilter::Linear, 8};
+  header.extras = {{"compo1", {}}, {"compo2", {}}, {"compo3", {}}, {"compo4", {}}};
+  return header;
+}
+
+ImageHeader ClipHeader(const ClipFacts& clip) {
+  ImageHeader header = LooseHeader(clip.width, clip.height, ImageType::None);
+  header.isClip = true;
+  header.sample.maxAnisotropy = 1;
+  header.clipDuration = clip.duration;
+  return header;
+}
+
+void ReportMissing(std::string_view name) {
+  if (fs::t_missing_file_observer) (*fs::t_missing_file_observer)(std::string("/assets/materials/").append(name));
+}
+
+// The size of a picture, upright, without decoding it. Zeros when it can't be told.
+std::pair<int, int> MeasurePicture(fs::IBinaryStream& stream) {
+  constexpr std::int64_t kFirstSegments = 1 << 20;  // an orientation stands before the picture
+  int orientation = 1;
+  std::array<std::uint8_t, 2> start{};
+  if (stream.Read(start.data(), 2) == 2 && start[0] == 0xFF && start[1] == 0xD8 && stream.SeekSet(0)) {
+    const auto count = static_cast<std::size_t>(std::min(stream.Size(), kFirstSegments));
+    if (const ImageData::Pixels bytes = AllocateBytes(count))
+      orientation = JpegOrientation({bytes.get(), stream.Read(bytes.get(), count)});
+  }
+  if (!stream.SeekSet(0)) return {};
+
+  const stbi_io_callbacks read = {
+      [](void* user, char* data, int size) {
+        return static_cast<int>(static_cast<fs::IBinaryStream*>(user)->Read(data, static_cast<std::size_t>(size)));
+      },
+      [](void* user, int count) {
+        auto& file = *static_cast<fs::IBinaryStream*>(user);
+        if (!file.SeekCur(count)) file.SeekEnd(0);
+      },
+      [](void* user) -> int {
+        const auto& file = *static_cast<fs::IBinaryStream*>(user);
+        return file.Tell() >= file.Size();
+      }};
+  int width = 0, height = 0, channels = 0;
+  if (!stbi_info_from_callbacks(&read, &stream, &width, &height, &channels)) return {};
+  if (SwapsSides(orientation)) std::swap(width, height);
+  return {width, height};
+}
+
+}  // namespace
+
+std::shared_ptr<Image> WPTexImageParser::ParseLooseAsset(std::string_view name) const {
+  const auto image = std::make_shared<Image>();
+  image->name = name;
+  const auto refuse = [&](const char* why) {
+    ZLOG_ERROR("texture \"%s\"%s", image->name.c_str(), why);
+    return nullptr;
+  };
+
+  const auto file = ResolveLooseFile(vfs_, name);
+  if (!file) {
+    ReportMissing(name);
+    return refuse(" not found");
+  }
+  if (file->isVideo) image->clipPath = HostPathOf(vfs_, *file);
+  if (!image->clipPath.empty()) {
+    const auto clip = ProbeHostFile(probeClip_, image->clipPath);
+    if (!clip) return refuse(": the clip cannot be read");
+    image->header = ClipHeader(*clip);
+    return image;
+  }
+
+  const auto stream = OpenLooseFile(vfs_, *file);
+  const std::int64_t size = stream ? stream->Size() : 0;
+  if (size <= 0) return nullptr;
+  if (file->isVideo) {
+    const auto clip = ProbeStreamWindow(probeClip_, stream, 0, static_cast<std::uint64_t>(size));
+    if (clip) image->clipPath = CacheVideoByContent(*stream, ExtensionOfName(file->path));
+    if (image->clipPath.empty()) return refuse(": the clip cannot be read");
+    image->header = ClipHeader(*clip);
+    return image;
+  }
+
+  if (size > std::numeric_limits<std::int32_t>::max() || !stream->SeekSet(0)) return nullptr;
+  TexStream bytes(stream);
+  ImageData picture = ReadBytes(bytes, static_cast<std::size_t>(size));
+  if (!picture.pixels) return nullptr;
+  if (!DecodePicture(picture)) return refuse(": the picture does not decode");
+  image->header = LooseHeader(picture.width, picture.height, TypeOfExtension(ExtensionOfName(file->path)));
+  Image::Slot& slot = image->slots.emplace_back();
+  slot.width = picture.width;
+  slot.height = picture.height;
+  slot.levels.push_back(std::move(picture));
+  return image;
+}
+
+ImageHeader WPTexImageParser::ParseLooseAssetHeader(std::string_view name) const {
+  const auto file = ResolveLooseFile(vfs_, name);
+  if (!file) {
+    ReportMissing(name);
+    return {};
+  }
+  if (const std::string hostPath = file->isVideo ? HostPathOf(vfs_, *file) : ""; !hostPath.empty()) {
+    const auto clip = ProbeHostFile(probeClip_, hostPath);
+    return clip ? ClipHeader(*clip) : ImageHeader();
+  }
+  const auto stream = OpenLooseFile(vfs_, *file);
+  const std::int64_t size = stream ? stream->Size() : 0;
+  if (size <= 0) return {};
+  if (file->isVideo) {
+    const auto clip = ProbeStreamWindow(probeClip_, stream, 0, static_cast<std::uint64_t>(size));
+    return clip ? ClipHeader(*clip) : ImageHeader();
+  }
+  const auto [width, height] = MeasurePicture(*stream);
+  if (width < 1 || height < 1) return {};
+  return LooseHeader(width, height, TypeOfExtension(ExtensionOfName(file->path)));
+}
+
+}  // namespace zadaradud

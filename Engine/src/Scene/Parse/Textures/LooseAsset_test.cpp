@@ -1,0 +1,173 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fs/CBinaryStream.h"
+#include "Fs/WPPkgFs.h"
+#include "Scene/Parse/Textures/LooseFile.h"
+#include "Scene/Parse/Textures/TestTextures.h"
+#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/WPVideoCache.h"
+#include "Scene/Parse/wpscene/TestAssets.h"
+
+namespace zadaradud {
+namespace {
+
+using testing::BytesOf;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using testing::OutputOf;
+
+std::string Resolved(const testing::TestAssets& assets, std::string_view name) {
+  const auto file = ResolveLooseFile(&assets.vfs(), name);
+  return file ? file->path : "(none)";
+}
+
+TEST(LooseFile, IsFoundWithAndWithoutItsExtension) {
+  const testing::TestAssets assets(
+      {{"materials/a.png", "x"}, {"a.jpg", "x"}, {"b.PNG", "x"}, {"b.txt", "x"}, {"dir.png/c.mp4", "x"}});
+  EXPECT_EQ(Resolved(assets, "a"), "/assets/materials/a.png");
+  EXPECT_EQ(Resolved(assets, "a.jpg"), "/assets/a.jpg");
+  EXPECT_EQ(Resolved(assets, "b.PNG"), "/assets/b.PNG");
+  EXPECT_EQ(Resolved(assets, "dir.png/c"), "/assets/dir.png/c.mp4");
+  for (const char* none : {"b.txt", "c", "", ".png"}) EXPECT_EQ(Resolved(assets, none), "(none)") << none;
+
+  const std::string host = assets.folder() / "b.PNG";
+  EXPECT_EQ(Resolved(assets, host), host);
+  for (const std::string& unreadable : {std::string("b.PNG"), (assets.folder() / "dir.png").string(),
+                                        (assets.folder() / "b.txt").string(), host + std::string("\0.png", 5)})
+    EXPECT_FALSE(HostLooseAssetIsReadable(unreadable)) << unreadable;
+}
+
+// The picture as a camera stores it, with a note of how to turn it.
+std::string WithOrientation(const std::string& jpeg, char orientation, char type = 3) {
+  std::string exif(
+      "\xff\xe1\0\x22"
+      "Exif\0\0"
+      "MM\0*\0\0\0\x08"
+      "\0\1"
+      "\x01\x12\0\0\0\0\0\1\0\0\0\0"
+      "\0\0\0\0",
+      36);
+  exif[23] = type;
+  exif[29] = orientation;
+  return jpeg.substr(0, 2) + exif + jpeg.substr(2);
+}
+
+TEST(LooseAsset, PhotographsStandUpright) {
+  const testing::LogCapture quiet;
+  testing::TestAssets assets;
+  WPTexImageParser parser(&assets.vfs());
+  const std::string jpeg =
+      OutputOf("convert -size 40x30 gradient:red-blue -fill white -draw 'rectangle 2,2 16,8' jpeg:-");
+  for (char orientation = 1; orientation <= 8; ++orientation) {
+    SCOPED_TRACE(static_cast<int>(orientation));
+    assets.Write("photo.jpg", WithOrientation(jpeg, orientation));
+    const auto image = parser.Parse("photo");
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->slots[0].width, orientation > 4 ? 30 : 40);
+    EXPECT_EQ(parser.ParseHeader("photo").textureWidth, image->slots[0].width);
+    const std::string upright =
+        OutputOf("convert " + (assets.folder() / "photo.jpg").string() + " -auto-orient -depth 8 rgba:-");
+    EXPECT_LT(testing::MeanDifference(BytesOf(image->slots[0].levels[0]), upright), 1);
+  }
+  for (const std::string& asItIs : {WithOrientation(jpeg, 9), WithOrientation(jpeg, 6, 4)}) {
+    assets.Write("photo.jpg", asItIs);
+    EXPECT_EQ(parser.Parse("photo")->slots[0].width, 40);
+  }
+  const std::string whole = WithOrientation(jpeg, 6);
+  for (std::size_t size = 0; size < 60; ++size) {
+    assets.Write("photo.jpg", whole.substr(0, size));
+    EXPECT_FALSE(parser.Parse("photo"));
+    parser.ParseHeader("photo");
+  }
+}
+
+TEST(LooseAsset, WhatCannotBeShownIsLoggedOnce) {
+  testing::LogCapture log;
+  const testing::TestAssets assets({{"bad.png", "x"}, {"empty.png", ""}, {"clip.mp4", "clip"}});
+  WPTexImageParser parser(&assets.vfs());
+  std::vector<std::string> missing;
+  const fs::MissingFileObserver observer = [&](std::string_view path) { missing.emplace_back(path); };
+  fs::t_missing_file_observer = &observer;
+  for (const char* name : {"bad", "empty", "clip", "gone"}) {
+    EXPECT_FALSE(parser.Parse(name));
+    EXPECT_EQ(parser.ParseHeader(name).textureWidth, 0);
+  }
+  fs::t_missing_file_observer = nullptr;
+  EXPECT_THAT(log.Take(), ElementsAre("1 texture \"bad\": the picture does not decode",
+                                      "1 texture \"clip\": the clip cannot be read", "1 texture \"gone\" not found"));
+  EXPECT_THAT(missing, ElementsAre("/assets/materials/gone", "/assets/materials/gone"));
+}
+
+class ClipCacheTest : public ::testing::Test {
+ protected:
+  ClipCacheTest() { setenv("XDG_CACHE_HOME", caches_.path().c_str(), 1); }
+  ~ClipCacheTest() override { unsetenv("XDG_CACHE_HOME"); }
+
+  std::string Cache(const std::string& content, std::string_view extension = ".mp4") {
+    const auto stream = fs::t_CreateCBinaryStream<fs::IBinaryStream>(files_.Write("clip", content), "rb");
+    return CacheVideoByContent(*stream, extension);
+  }
+  std::size_t FilesInCache() const {
+    const std::filesystem::directory_iterator files(folder_);
+    return static_cast<std::size_t>(std::distance(begin(files), end(files)));
+  }
+
+  testing::LogCapture log_;
+  testing::TemporaryFolder caches_, files_;
+  const std::filesystem::path folder_ = caches_.path() / "zorvane" / "clips";
+};
+
+TEST_F(ClipCacheTest, CopiesEachContentOnceIntoAPrivateFolder) {
+  const std::string content(3 << 20, 'v'), copy = Cache(content);
+  const std::string digest = OutputOf("sha1sum < " + (files_.path() / "clip").string()).substr(0, 40);
+  EXPECT_EQ(copy, folder_ / ("zorvane-video-" + digest + ".mp4"));
+  EXPECT_EQ(testing::ReadFile(copy), content);
+  EXPECT_EQ(std::filesystem::status(folder_).permissions(), std::filesystem::perms::owner_all);
+
+  const auto written = std::filesystem::last_write_time(copy);
+  EXPECT_EQ(Cache(content), copy);
+  EXPECT_EQ(std::filesystem::last_write_time(copy), written);
+  std::filesystem::resize_file(copy, 5);
+  EXPECT_EQ(Cache(content), copy);
+  EXPECT_EQ(testing::ReadFile(copy), content);
+  EXPECT_EQ(FilesInCache(), 1);
+  EXPECT_EQ(Cache(""), "");
+}
+
+TEST_F(ClipCacheTest, RefusesAFolderThatOthersCouldWriteTo) {
+  std::filesystem::create_directories(folder_);
+  std::filesystem::permissions(folder_, std::filesystem::perms::all);
+  EXPECT_EQ(Cache("clip"), "");
+  EXPECT_EQ(FilesInCache(), 0);
+  EXPECT_THAT(log_.Take(),
+              ElementsAre("1 video cache: \"" + folder_.string() + "\" is not a private folder of this user"));
+}
+
+TEST_F(ClipCacheTest, ClipsOfPackagesAreCopiedAndThoseOfFoldersPlayedInPlace) {
+  testing::TestAssets assets;
+  assets.Write("materials/clip.mp4", "moving");
+  const std::string package = files_.path() / "scene.pkg";
+  OutputOf("python3 '" ZORVANE_TESTS "/pack.py' " + assets.folder().string() + " " + package);
+  fs::VFS packed;
+  packed.Mount("/assets", fs::WPPkgFs::CreatePkgFs(package));
+  const ClipProbe probe = [](const std::shared_ptr<ClipBytes>& clip) {
+    return clip->size() == 6 ? std::optional(ClipFacts{64, 36, 1.5}) : std::nullopt;
+  };
+
+  const auto copied = WPTexImageParser(&packed, probe).Parse("clip"),
+             inPlace = WPTexImageParser(&assets.vfs(), probe).Parse("clip");
+  ASSERT_TRUE(copied && inPlace);
+  EXPECT_EQ(std::filesystem::path(copied->clipPath).parent_path(), folder_);
+  EXPECT_EQ(testing::ReadFile(copied->clipPath), "moving");
+  EXPECT_EQ(inPlace->clipPath, assets.folder() / "materials/clip.mp4");
+  for (const auto& image : {copied, inPlace}) {
+    EXPECT_TRUE(image->header.isClip);
+    EXPECT_EQ(image->header.textureWidth, 64);
+    EXPECT_EQ(image->header.clipDuration, 1.5);
+    EXPECT_THAT(image->slots, IsEmpty());
+  }
+}
+
+}  // namespace
+}  // namespace zadaradud

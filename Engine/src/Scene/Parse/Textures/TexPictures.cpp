@@ -1,0 +1,235 @@
+#include "Scene/Parse/Textures/TexPictures.h"
+
+#include <lz4.h>
+
+#include <algorithm>
+#include <span>
+#include <utility>
+
+#include "Scene/Parse/Textures/DecodePicture.h"
+#include "Scene/Parse/Textures/LevelBytes.h"
+#include "Scene/Parse/Textures/SniffMagic.h"
+#include "Scene/Parse/Textures/TexVariants.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+enum class LevelKind { Raw, Picture, Clip };
+
+struct DecodedLevel {
+  ImageData data;
+  LevelKind kind = LevelKind::Raw;
+  ImageType sniffed = ImageType::None;
+};
+
+std::uint64_t ExpectedBytes(const TexContainer& container, const TexLevelHead& head) {
+  return WeStoredBytes(*container.format, head.width, head.height, head.slices);
+}
+
+bool SkipLevel(TexStream& file, const TexContainer& container, const TexLevelHead& head) {
+  return file.Skip(static_cast<std::uint64_t>(head.storedSize)) && ReadLevelPatches(file, container, nullptr);
+}
+
+bool PictureCountIsUsable(const TexStream& file, const TexContainer& container) {
+  return container.pictureCount >= 1 && static_cast<std::uint64_t>(container.pictureCount) <= file.left() / 4;
+}
+
+LevelKind KindOf(const TexContainer& container, const TexLevelHead& head, const ImageData& bytes, ImageType& sniffed) {
+  if (container.Is(TexContainer::kClip)) return LevelKind::Clip;
+  if (container.HoldsEncodedPictures()) return LevelKind::Picture;
+  if (container.texbVersion < 3 || static_cast<std::uint64_t>(bytes.byteSize) == ExpectedBytes(container, head))
+    return LevelKind::Raw;
+  const Magic magic = SniffMagic({bytes.pixels.get(), static_cast<std::size_t>(bytes.byteSize)});
+  sniffed = TypeOf(magic);
+  return IsClip(magic) ? LevelKind::Clip : magic == Magic::None ? LevelKind::Raw : LevelKind::Picture;
+}
+
+// A volume's picture holds its slices one below the other.
+bool DecodeLevelPicture(const TexLevelHead& head, ImageData& data) {
+  if (!DecodePicture(data)) {
+    ZLOG_ERROR("texture: an embedded picture does not decode");
+    return false;
+  }
+  if (head.slices < 2) return true;
+  if (data.width != head.width || data.height != head.height * head.slices) {
+    ZLOG_ERROR("texture: a volume picture is not its slices stacked");
+    return false;
+  }
+  data.height = head.height;
+  data.depth = head.slices;
+  return true;
+}
+
+std::optional<DecodedLevel> DecodeLevel(const TexContainer& container, const TexLevelHead& head, ImageData bytes,
+                                        std::vector<TexLevelPatch> patches) {
+  DecodedLevel level{std::move(bytes)};
+  level.kind = KindOf(container, head, level.data, level.sniffed);
+  level.data.width = head.width;
+  level.data.height = head.height;
+  switch (level.kind) {
+    case LevelKind::Clip:
+      break;
+    case LevelKind::Picture:
+      if (!DecodeLevelPicture(head, level.data)) return std::nullopt;
+      ApplyPatches(container, head, std::move(patches), 0, level.data);
+      break;
+    case LevelKind::Raw:
+      if (static_cast<std::uint64_t>(level.data.byteSize) < ExpectedBytes(container, head)) {
+        ZLOG_ERROR("texture: a level is shorter than its size needs");
+        return std::nullopt;
+      }
+      level.data.depth = head.slices;
+      ApplyPatches(container, head, std::move(patches), container.formatCode, level.data);
+      break;
+  }
+  return level;
+}
+
+class PictureReader {
+ public:
+  PictureReader(TexStream& file, const TexContainer& container, std::uint64_t surfaceSize, Image& image,
+                std::vector<PictureSize>& sizes)
+      : file_(file), container_(container), image_(image), sizes_(sizes) {
+    const bool maySkip = container.pictureCount == 1 && !container.Is(TexContainer::kSpriteSheet) &&
+                         !container.Is(TexContainer::kClip) && !container.Is(TexContainer::kSlices) &&
+                         (container.texbVersion < 3 || container.pictureType != -1);
+    surfaceSize_ = maySkip ? surfaceSize : 0;
+  }
+
+  const char* ReadPicture() {
+    const bool firstPicture = image_.slots.empty();
+    if (file_.left() < 4) return "the file ends inside the level tables";
+    const std::int32_t levels = file_.Word();
+    if (levels < 0 || static_cast<std::uint64_t>(levels) > file_.left() / 12) return "the level count is not usable";
+    if (firstPicture && levels == 0) return "the first picture has no levels";
+
+    Image::Slot picture;
+    sizes_.emplace_back();
+    bool dropTheRest = false;
+    for (std::int32_t i = 0; i < levels; ++i) {
+      const auto head = ReadLevelHead(file_, container_);
+      if (!head || !head->IsUsable(file_.left())) return "a level header is not usable";
+      if (i == 0) sizes_.back() = {head->width, head->height};
+      if (i == 0 && firstPicture) DescribeFirstLevel(image_.header, head->width, head->height);
+      if (dropTheRest || (i + 1 < levels && NextLevelCoversSurface(*head))) {
+        if (!SkipLevel(file_, container_, *head)) return "a level lies outside the file";
+        continue;
+      }
+
+      ImageData bytes = ReadLevelBytes(file_, container_, *head);
+      if (!bytes.pixels) return "a level cannot be read";
+      std::vector<TexLevelPatch> patches;
+      if (!ReadLevelPatches(file_, container_, &patches)) return "a level's variant patches are cut short";
+      auto level = DecodeLevel(container_, *head, std::move(bytes), std::move(patches));
+      if (!level) return "a level cannot be used";
+
+      if (!kind_) {
+        kind_ = level->kind;
+        DescribeKind(*level, i == 0);
+      } else if (level->kind != *kind_) {
+        if (picture.levels.empty()) return "a picture's levels are not of the first picture's kind";
+        ZLOG_ERROR("texture \"%s\": a level is not of the first level's kind; it and the levels after it are dropped",
+                   image_.name.c_str());
+        dropTheRest = true;
+        continue;
+      }
+      if (picture.levels.empty()) {
+        picture.width = level->data.width;
+        picture.height = level->data.height;
+        picture.depth = level->data.depth;
+      }
+      picture.levels.push_back(std::move(level->data));
+    }
+    image_.slots.push_back(std::move(picture));
+    return nullptr;
+  }
+
+ private:
+  // Looks ahead, and comes back to the bytes of the level whose head was read.
+  bool NextLevelCoversSurface(const TexLevelHead& head) {
+    if (surfaceSize_ == 0) return false;
+    const std::uint64_t here = file_.position();
+    bool covers = false;
+    if (SkipLevel(file_, container_, head) && file_.left() >= 8) {
+      const auto [width, height] = file_.Words<2>();
+      covers = width >= 1 && height >= 1 && static_cast<std::uint64_t>(std::max(width, height)) >= surfaceSize_;
+    }
+    file_.MoveTo(here);
+    return covers;
+  }
+
+  void DescribeKind(const DecodedLevel& level, bool isLargest) {
+    if (level.kind == LevelKind::Raw) return;
+    ImageHeader& header = image_.header;
+    header.format = TextureFormat::Rgba8;
+    header.formatCode = 0;
+    if (level.kind == LevelKind::Clip) {
+      header.isClip = true;
+      return;
+    }
+    if (isLargest) DescribeFirstLevel(header, level.data.width, level.data.height);
+    if (level.sniffed != ImageType::None) header.pictureType = level.sniffed;
+  }
+
+  TexStream& file_;
+  const TexContainer& container_;
+  std::uint64_t surfaceSize_;  // 0: no level is left out
+  Image& image_;
+  std::vector<PictureSize>& sizes_;
+  std::optional<LevelKind> kind_;  // of every level that is kept
+};
+
+}  // namespace
+
+ImageData ReadLevelBytes(TexStream& file, const TexContainer& container, const TexLevelHead& head) {
+  const auto stored = static_cast<std::size_t>(head.storedSize);
+  if (!head.lz4) return ReadBytes(file, stored);
+
+  constexpr std::uint64_t kMostBytes = 1u << 30;
+  const auto size = static_cast<std::size_t>(head.decompressedSize);
+  if (size < 1 || size > std::max(ExpectedBytes(container, head), kMostBytes) || size > stored * 255 + 255) {
+    ZLOG_ERROR("texture: a compressed level claims an impossible size");
+    return {};
+  }
+  const ImageData compressed = ReadBytes(file, stored);
+  ImageData level;
+  if (!compressed.pixels || !(level.pixels = AllocateBytes(size))) return {};
+  if (LZ4_decompress_safe(reinterpret_cast<const char*>(compressed.pixels.get()),
+                          reinterpret_cast<char*>(level.pixels.get()), head.storedSize,
+                          head.decompressedSize) != head.decompressedSize) {
+    ZLOG_ERROR("texture: a compressed level does not expand to its stated size");
+    return {};
+  }
+  level.byteSize = head.decompressedSize;
+  return level;
+}
+
+const char* ReadPictures(TexStream& file, const TexContainer& container, std::uint64_t surfaceSize, Image& image,
+                         std::vector<PictureSize>& sizes) {
+  if (!PictureCountIsUsable(file, container)) return "the picture count is not usable";
+  PictureReader reader(file, container, surfaceSize, image, sizes);
+  const std::int32_t count = container.Is(TexContainer::kSpriteSheet) ? container.pictureCount : 1;
+  for (std::int32_t i = 0; i < count; ++i)
+    if (const char* const fault = reader.ReadPicture()) return fault;
+  return nullptr;
+}
+
+std::optional<std::vector<PictureSize>> MeasurePictures(TexStream& file, const TexContainer& container) {
+  if (!PictureCountIsUsable(file, container)) return std::nullopt;
+  std::vector<PictureSize> sizes;
+  for (std::int32_t i = 0; i < container.pictureCount; ++i) {
+    if (file.left() < 4) return std::nullopt;
+    const std::int32_t levels = file.Word();
+    if (levels < 0 || static_cast<std::uint64_t>(levels) > file.left() / 12) return std::nullopt;
+    sizes.emplace_back();
+    for (std::int32_t level = 0; level < levels; ++level) {
+      const auto head = ReadLevelHead(file, container);
+      if (!head || !head->IsUsable(file.left()) || !SkipLevel(file, container, *head)) return std::nullopt;
+      if (level == 0) sizes.back() = {head->width, head->height};
+    }
+  }
+  return sizes;
+}
+
+}  // namespace zadaradud
