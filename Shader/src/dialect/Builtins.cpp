@@ -122,6 +122,21 @@ constexpr auto kRefused = Table(std::to_array<Refusal>({
     {"interpolateAtCentroid"},
 }));
 
+// The other functions of GLSL that a shader may define for itself.
+constexpr auto kOtherFunctions = Table(std::to_array<Name>({
+    {"bitfieldExtract"},
+    {"bitfieldInsert"},
+    {"bitfieldReverse"},
+    {"packSnorm2x16"},
+    {"packSnorm4x8"},
+    {"packUnorm2x16"},
+    {"packUnorm4x8"},
+    {"unpackSnorm2x16"},
+    {"unpackSnorm4x8"},
+    {"unpackUnorm2x16"},
+    {"unpackUnorm4x8"},
+}));
+
 struct Variable {
   std::string_view name;
   std::string_view type;
@@ -225,6 +240,10 @@ std::optional<std::string> we_refused_call(std::string_view name, std::size_t ar
   std::string text = "a GLSL built-in Zirevavev Ozaraz's HLSL dialect does not have; it refuses the stage";
   if (!refusal->replacement.empty()) text.append("; the dialect writes `").append(refusal->replacement).append("`");
   return text;
+}
+
+bool is_glsl_function(std::string_view name) {
+  return kClasses.find(name) || kOtherFunctions.find(name) || (kRefused.find(name) && !kDialectCalls.find(name));
 }
 
 std::optional<ty::Ty> builtin_variable(std::string_view name) {

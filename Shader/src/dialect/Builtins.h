@@ -37,6 +37,9 @@ bool is_dialect_call(std::string_view name);
 // Why the dialect refuses this GLSL built-in, or nothing when it doesn't.
 std::optional<std::string> we_refused_call(std::string_view name, std::size_t argument_count);
 
+// Whether GLSL has a function of this name, whatever the dialect thinks of it.
+bool is_glsl_function(std::string_view name);
+
 // The type of a gl_ variable that a stage may use.
 std::optional<ty::Ty> builtin_variable(std::string_view name);
 

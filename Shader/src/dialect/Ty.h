@@ -38,6 +38,10 @@ struct Ty {
   bool is(Tag wanted) const { return tag == wanted; }
   bool is_scalar(ScalarKind wanted) const { return tag == Tag::Scalar && kind == wanted; }
   bool is_vector(ScalarKind wanted) const { return tag == Tag::Vector && kind == wanted; }
+  // A scalar or a vector, of bools as well; and the same of ints or uints, or of floats, alone.
+  bool is_numeric() const { return tag == Tag::Scalar || tag == Tag::Vector; }
+  bool is_integer() const { return is_numeric() && (kind == ScalarKind::Int || kind == ScalarKind::Uint); }
+  bool is_float() const { return is_numeric() && kind == ScalarKind::Float; }
 
   // The type's GLSL word. Arrays, structures and unknown types have none.
   std::optional<std::string_view> glsl_name() const;

@@ -75,7 +75,7 @@ TEST(Block, SaysWhyAUniformCannotBeAMember) {
 }
 
 TEST(Block, NamesKeepTheirMeaningInTheOtherStage) {
-  // `distance` is a function of GLSL, and `u_Taken` a variable in the vertex stage; GLSL reserves `filter`.
+  // `distance` is a function of GLSL, which also reserves `filter`; `u_Taken` is a variable in the vertex stage.
   const LegalProgram program = legal(R"(
 float u_Taken;
 void main() { gl_Position = CAST4(distance(CAST2(1), CAST2(0)) + u_Taken); }
@@ -86,8 +86,8 @@ void main() { gl_FragColor = CAST4(distance + u_Taken + filter); }
 )");
   using dialect::convert::Renames;
   EXPECT_EQ(program.vertex->member_names,
-            (Renames{{"distance_1", "distance"}, {"u_Taken_1", "u_Taken"}, {"filter_zv", "filter"}}));
-  EXPECT_EQ(program.fragment->member_names, (Renames{{"filter_zv", "filter"}}));
+            (Renames{{"distance_zv", "distance"}, {"u_Taken_1", "u_Taken"}, {"filter_zv", "filter"}}));
+  EXPECT_EQ(program.fragment->member_names, (Renames{{"distance_zv", "distance"}, {"filter_zv", "filter"}}));
 }
 
 }  // namespace

@@ -40,10 +40,11 @@ struct CondFrame {
   bool seen_else = false;
 };
 
-// The lines of a text, without their line ends.
+// The lines of a text, without their line ends, and without the mark that Windows editors put before the first one.
 class Lines {
  public:
-  explicit Lines(std::string_view text) : text_(text) {}
+  explicit Lines(std::string_view text)
+      : text_(text), at_(text.starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0) {}
 
   std::optional<std::string_view> next() {
     if (at_ >= text_.size()) return std::nullopt;
@@ -60,8 +61,10 @@ class Lines {
   const Place& last() const { return last_; }
 
  private:
+  static constexpr std::string_view kByteOrderMark = "\uFEFF";
+
   std::string_view text_;
-  std::size_t at_ = 0;
+  std::size_t at_;
   Place last_;
 };
 

@@ -52,6 +52,7 @@ TEST(Preprocess, Lines) {
       {"#if 0\n#ifdef 1 2\n#if (\n#endif\n#endif\n#define\n#include nothing\n#endif", ""},
       {"#define F(a, (b, c)) 0\n#if F\nx\n#endif", "#define F(a, (b, c)) 0\n"},
       {"one \\  \ntwo", "one \ntwo\n"},
+      {"\uFEFF#if 1\n\uFEFF\n#endif", "\uFEFF\n"},
       {"#define M \\\n  1\n#if M == 1\nx\n#endif", "#define M \\\n  1\nx\n"},
       // The blanks behind the backslash would end the macro for the lexer.
       {"#define M(a) \\  \n  a + \\\t\n  1\nx", "#define M(a) \\\n  a + \\\n  1\nx\n"},

@@ -55,9 +55,6 @@ constexpr Cast kCasts[] = {
     {"CASTF", "float"}, {"CASTI", "int"},  {"CAST4U", "uvec4"}, {"CAST3X3", "mat3"},
 };
 
-bool is_numeric(const Ty& ty) { return ty.is(Tag::Scalar) || ty.is(Tag::Vector); }
-bool is_integer(const Ty& ty) { return is_numeric(ty) && (ty.kind == ScalarKind::Int || ty.kind == ScalarKind::Uint); }
-
 // The type with floats in it; anything that holds no numbers unchanged.
 Ty float_shape_ty(const Ty& ty) { return ty.with_kind(ScalarKind::Float); }
 
@@ -107,14 +104,14 @@ T saturate(T&& value, ast::Span at) {
 
 // Only a float has bits to look at as a number; other numbers are converted.
 T as_integer(T&& value, ScalarKind kind, ast::Span at) {
-  if (is_numeric(value.ty) && value.ty.kind != ScalarKind::Float) return convert_kind(std::move(value), kind);
-  Ty ty = is_numeric(value.ty) ? value.ty.with_kind(kind) : Ty::Unknown();
+  if (value.ty.is_numeric() && value.ty.kind != ScalarKind::Float) return convert_kind(std::move(value), kind);
+  Ty ty = value.ty.is_numeric() ? value.ty.with_kind(kind) : Ty::Unknown();
   return called(kind == ScalarKind::Int ? "floatBitsToInt" : "floatBitsToUint", std::move(value), std::move(ty), at);
 }
 
 T as_float(T&& value, ast::Span at) {
-  if (is_numeric(value.ty) && value.ty.kind == ScalarKind::Float) return std::move(value);
-  if (is_integer(value.ty)) {
+  if (value.ty.is_float()) return std::move(value);
+  if (value.ty.is_integer()) {
     Ty ty = float_shape_ty(value.ty);
     const bool is_signed = value.ty.kind == ScalarKind::Int;
     return called(is_signed ? "intBitsToFloat" : "uintBitsToFloat", std::move(value), std::move(ty), at);
@@ -126,8 +123,8 @@ T as_float(T&& value, ast::Span at) {
 // GLSL's counts and positions are always ints.
 T bit_count(std::string_view glsl_name, T&& value, ast::Span at) {
   const ScalarKind kind = glsl_name == "bitCount" ? ScalarKind::Uint : value.ty.kind;
-  Ty ty = is_numeric(value.ty) ? value.ty.with_kind(kind) : Ty::Unknown();
-  if (!is_integer(ty)) return called(glsl_name, std::move(value), Ty::Unknown(), at);
+  Ty ty = value.ty.is_numeric() ? value.ty.with_kind(kind) : Ty::Unknown();
+  if (!ty.is_integer()) return called(glsl_name, std::move(value), Ty::Unknown(), at);
   T count = called(glsl_name, std::move(value), ty, at);
   if (kind == ScalarKind::Uint) count.expr = ctor_expr(ty, ast::list(std::move(count.expr)), at);
   return count;
@@ -191,8 +188,11 @@ T BuiltinCalls::classed_call(std::string_view name, std::vector<T> args, ast::Sp
 
   switch (*rule) {
     case Class::Measure:
+      if (args.size() == 2 && first.is_numeric() && args[1].ty.is_numeric() && first.width != args[1].ty.width)
+        args = shape_args(Class::TwoAlike, std::move(args)).args;
       return typed(Ty::Scalar(ScalarKind::Float));
     case Class::Cross:
+      for (T& arg : args) arg = narrow_to(std::move(arg), 3);
       return typed(Ty::Vector(ScalarKind::Float, 3));
     case Class::MatrixFunction:
       if (name == "determinant") return typed(Ty::Scalar(ScalarKind::Float));
@@ -206,7 +206,7 @@ T BuiltinCalls::classed_call(std::string_view name, std::vector<T> args, ast::Sp
     case Class::AsWritten:
       return typed(name == "refract" || name == "faceforward" ? first : Ty::Unknown());
     case Class::OneSigned:
-      if (args.size() == 1 && is_numeric(first) && first.kind == ScalarKind::Uint)
+      if (args.size() == 1 && first.is_numeric() && first.kind == ScalarKind::Uint)
         return unsigned_call(name, std::move(args.front()), at);
       break;
     case Class::TwoAlike:
@@ -224,7 +224,7 @@ T BuiltinCalls::mul(T&& a, T&& b, ast::Span at) {
     return called("dot", ast::list(std::move(a.expr), std::move(b.expr)), Ty::Scalar(ScalarKind::Float), at);
 
   const bool takes_scalar = a.ty.is(Tag::Scalar) || b.ty.is(Tag::Scalar);
-  if (is_numeric(a.ty) && is_numeric(b.ty) && takes_scalar)
+  if (a.ty.is_numeric() && b.ty.is_numeric() && takes_scalar)
     return c_.operators.binary_typed(Operator::Mul, std::move(b), std::move(a), at);
 
   Ty ty = product_type(b.ty, a.ty);
@@ -245,7 +245,7 @@ T BuiltinCalls::modf_call(T&& input, T&& output, ast::Span at) {
   if (const std::string* root = root_ident(output.expr)) state.note_emitted_write(*root);
 
   const Ty value = float_shape_ty(output.ty);
-  if (!is_numeric(value) && !value.is(Tag::Matrix)) {
+  if (!value.is_numeric() && !value.is(Tag::Matrix)) {
     state.error(at, "modf requires a scalar, vector or matrix output argument");
     return called("modf", ast::list(std::move(input.expr), std::move(output.expr)), Ty::Unknown(), at);
   }
@@ -275,7 +275,7 @@ T BuiltinCalls::modf_call(T&& input, T&& output, ast::Span at) {
 
 T BuiltinCalls::clip_call(T&& value, ast::Span at) {
   value = convert_kind(std::move(value), ScalarKind::Float);
-  if (is_numeric(value.ty)) {
+  if (value.ty.is_numeric()) {
     c_.state.helpers.need(HelperKind::Clip{std::max<std::uint8_t>(value.ty.width, 1)});
   } else {
     for (const std::uint8_t width : {1, 2, 3, 4}) c_.state.helpers.need(HelperKind::Clip{width});

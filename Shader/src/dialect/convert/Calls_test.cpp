@@ -103,6 +103,8 @@ TEST(BuiltinCalls, BecomeGlslThatIsAccepted) {
       {"int", "clamp(i, 0, 9)", "clamp(i, 0, 9)"},
       {"vec3", "reflect(v3, normalize(v4.xyz))", "reflect(v3, normalize(v4.xyz))"},
       {"vec3", "cross(v3, v3) * distance(v3, v3)", "cross(v3, v3) * distance(v3, v3)"},
+      {"float", "dot(v4, v3) + distance(v3, 0)", "dot(v4.xyz, v3) + distance(v3, vec3(0.0))"},
+      {"vec3", "cross(v4, v3)", "cross(v4.xyz, v3)"},
       {"vec3", "refract(v3, v3, f)", "refract(v3, v3, f)"},
       {"bool3", "isnan(v3)", "isnan(v3)"},
       {"mat4", "transpose(M)", "transpose(M)"},

@@ -182,6 +182,31 @@ TEST(Convert, MembersKeepTheirSourceNamesForEveryoneElse) {
                                               Pair("precise_zv", "precise"), Pair("sample_zv", "sample")));
 }
 
+// Authors call variables `mix` and write an `inverse` of their own: neither gets in the way of GLSL's functions.
+TEST(Convert, NamesHideNoFunctionOfGlsl) {
+  const Row rows[] = {
+      {"uniform float mix; varying vec4 color; struct Hit { float distance; }; mat2 inverse(mat2 m) { return m; }"
+       "void main() { vec4 clamp = saturate(lerp(color, 0, mix)); clamp.x = saturate(distance(clamp, color));"
+       "Hit hit; hit.distance = clamp.x; gl_FragColor.xy = mul(clamp.xy, inverse(mat2(1, 0, 0, 1))); }",
+       "uniform float mix_zv;\n"
+       "varying vec4 color;\n"
+       "struct Hit {\n"
+       "  float distance;\n"
+       "};\n"
+       "mat2 inverse_zv(mat2 m) {\n"
+       "  return m;\n"
+       "}\n"
+       "void main() {\n"
+       "  vec4 clamp_zv = clamp(mix(color, vec4(0.0), mix_zv), 0.0, 1.0);\n"
+       "  clamp_zv.x = clamp(distance(clamp_zv, color), 0.0, 1.0);\n"
+       "  Hit hit;\n"
+       "  hit.distance = clamp_zv.x;\n"
+       "  gl_FragColor.xy = inverse_zv(mat2(1, 0, 0, 1)) * clamp_zv.xy;\n"
+       "}\n"},
+  };
+  expect_converted(StageKind::Fragment, rows);
+}
+
 TEST(Convert, ReportsEverythingThatTheDialectRefuses) {
   const std::string type =
       ": Zirevavev Ozaraz does not define this GLSL type; use the HLSL int/uint/bool vector spelling";

@@ -18,9 +18,6 @@ using ty::ScalarKind;
 using ty::Ty;
 using Tag = Ty::Tag;
 
-bool is_numeric(const Ty& ty) { return ty.is(Tag::Scalar) || ty.is(Tag::Vector); }
-bool is_integer(ScalarKind kind) { return kind == ScalarKind::Int || kind == ScalarKind::Uint; }
-
 // Writes a literal as GLSL does, and returns its type. The dialect also takes `1f`, `1.0L` and `5ul`.
 Ty number(std::string& text) {
   const bool hexadecimal = text.starts_with("0x") || text.starts_with("0X");
@@ -38,6 +35,7 @@ Ty number(std::string& text) {
   return Ty::Scalar(real ? ScalarKind::Float : is_unsigned ? ScalarKind::Uint : ScalarKind::Int);
 }
 
+// The operator without its `=`, for the assignments that may have to be written out.
 std::optional<Operator> operation_of(Operator assignment) {
   switch (assignment) {
     case Operator::MulAssign:
@@ -46,8 +44,28 @@ std::optional<Operator> operation_of(Operator assignment) {
       return Operator::Div;
     case Operator::ModAssign:
       return Operator::Mod;
+    case Operator::AndAssign:
+      return Operator::BitAnd;
+    case Operator::OrAssign:
+      return Operator::BitOr;
+    case Operator::XorAssign:
+      return Operator::BitXor;
     default:
       return std::nullopt;
+  }
+}
+
+// The kind of number in which `target op value` must be computed, when GLSL lacks the operation for the target's own or
+// would convert the value first: an int times a half is not an int times zero.
+std::optional<ScalarKind> computed_kind(Operator operation, const Ty& target, const Ty& value) {
+  switch (operation) {
+    case Operator::Mul:
+    case Operator::Div:
+      return target.is_integer() && value.is_float() ? std::optional(ScalarKind::Float) : std::nullopt;
+    case Operator::Mod:
+      return target.is_float() ? std::optional(ScalarKind::Float) : std::nullopt;
+    default:  // of bits
+      return target.kind == ScalarKind::Bool ? std::optional(ScalarKind::Int) : std::nullopt;
   }
 }
 
@@ -137,7 +155,7 @@ Ty Expressions::member(Expr& expr, ExprKind::Member& member) {
 Ty Expressions::index(ExprKind::Index& index) {
   const Ty base = convert(*index.base);
   const Ty subscript = convert(*index.index);
-  if (subscript.is(Tag::Scalar) && !is_integer(subscript.kind))
+  if (subscript.is(Tag::Scalar) && !subscript.is_integer())
     *index.index = scalar_convert(std::move(*index.index), subscript.kind, ScalarKind::Int);
 
   if (base.is(Tag::Array)) return *base.element;
@@ -159,7 +177,7 @@ Ty Expressions::conditional(ExprKind::Ternary& ternary) {
   Ty then_ty = convert(*ternary.then);
   Ty otherwise_ty = convert(*ternary.otherwise);
   if (then_ty == otherwise_ty) return then_ty;
-  if (!is_numeric(then_ty) || !is_numeric(otherwise_ty)) return Ty::Unknown();
+  if (!then_ty.is_numeric() || !otherwise_ty.is_numeric()) return Ty::Unknown();
 
   // A bool has the lowest kind, so a number beside it decides.
   const ScalarKind kind = std::max(then_ty.kind, otherwise_ty.kind);
@@ -187,14 +205,11 @@ Ty Expressions::assign(Expr& expr, ExprKind::Assign& assign) {
     if (value != target) *assign.value = coerce({std::move(*assign.value), std::move(value)}, target);
     return target;
   }
-  if (!is_numeric(target) || !is_numeric(value)) return target;
+  if (!target.is_numeric() || !value.is_numeric()) return target;
 
-  const bool in_floats = assign.op == Operator::ModAssign
-                             ? target.kind == ScalarKind::Float
-                             : (assign.op == Operator::MulAssign || assign.op == Operator::DivAssign) &&
-                                   is_integer(target.kind) && value.kind == ScalarKind::Float;
-  if (in_floats) {
-    T computed = assign_computed(*operation_of(assign.op), {std::move(*assign.target), target},
+  const auto operation = operation_of(assign.op);
+  if (const auto kind = operation ? computed_kind(*operation, target, value) : std::nullopt) {
+    T computed = assign_computed(*operation, *kind, {std::move(*assign.target), target},
                                  {std::move(*assign.value), std::move(value)}, {expr.start, expr.end});
     expr = std::move(computed.expr);
   } else if (value != target) {
@@ -216,8 +231,8 @@ T Expressions::compound_value(Operator op, const Ty& target, T&& value) {
     case Operator::OrAssign:
     case Operator::XorAssign:
       // GLSL would compute an int and a uint as uints, and then refuse the int target.
-      return is_integer(target.kind) && is_integer(value.ty.kind) ? convert_kind(std::move(value), target.kind)
-                                                                  : std::move(value);
+      return target.is_integer() && value.ty.kind != ScalarKind::Float ? convert_kind(std::move(value), target.kind)
+                                                                       : std::move(value);
     default:
       return value;
   }
@@ -227,19 +242,19 @@ T Expressions::compound_value(Operator op, const Ty& target, T&& value) {
   value = narrow_to(std::move(value), std::max<std::uint8_t>(target.width, 1));
   // GLSL widens a scalar to float itself, and has no arithmetic between integers and vectors of bools to begin with.
   const bool converts = target.kind == ScalarKind::Float ? value.ty.is(Tag::Vector)
-                                                         : is_integer(target.kind) && value.ty.kind != ScalarKind::Bool;
+                                                         : target.is_integer() && value.ty.kind != ScalarKind::Bool;
   return converts ? convert_kind(std::move(value), target.kind) : std::move(value);
 }
 
-// `target op= value` as `target = target op value`, for an operation that GLSL lacks, or has only in another type.
-T Expressions::assign_computed(Operator op, T&& target, T&& value, ast::Span at) {
+// `target op= value` as `target = target op value`, computed in numbers of this kind.
+T Expressions::assign_computed(Operator op, ScalarKind kind, T&& target, T&& value, ast::Span at) {
   value = narrow_to(std::move(value), std::max<std::uint8_t>(target.ty.width, 1));
 
   // The target is written twice, but must be evaluated once.
   std::vector<Expr> sequence;
   if (target.expr.has_effects()) c_.temporaries.capture_output_indices(target.expr, sequence);
 
-  T operand = convert_kind({Expr(target.expr), target.ty}, ScalarKind::Float);
+  T operand = convert_kind({Expr(target.expr), target.ty}, kind);
   T computed = c_.operators.binary_typed(op, std::move(operand), std::move(value), at);
   Expr assigned = assignment(std::move(target.expr), coerce(std::move(computed), target.ty), at);
   if (sequence.empty()) return {std::move(assigned), std::move(target.ty)};
@@ -271,7 +286,7 @@ Ty Expressions::ctor_call(ast::TypeRef& type, std::vector<Expr>& args, ast::Span
   bool counted = ty.is_vector(ScalarKind::Float) && !c_.state.settings.accept_glsl;
   for (Expr& arg : args) {
     Ty from = convert(arg);
-    counted = counted && is_numeric(from);
+    counted = counted && from.is_numeric();
     components += std::max<std::size_t>(from.width, 1);
     if (ty.is(Tag::Array)) {
       arg = coerce({std::move(arg), std::move(from)}, *ty.element);

@@ -34,7 +34,7 @@ class Expressions {
 
   ty::Ty assign(ast::Expr& expr, ast::ExprKind::Assign& assign);
   T compound_value(lexer::Operator op, const ty::Ty& target, T&& value);
-  T assign_computed(lexer::Operator op, T&& target, T&& value, ast::Span at);
+  T assign_computed(lexer::Operator op, ty::ScalarKind kind, T&& target, T&& value, ast::Span at);
 
   ty::Ty call(ast::Expr& expr, ast::ExprKind::Call& call);
   ty::Ty ctor_call(ast::TypeRef& type, std::vector<ast::Expr>& args, ast::Span at);

@@ -152,7 +152,7 @@ Stmt ModuleWalk::initialisation(std::string_view name, Expr init, const Ty& ty) 
 
 ast::BlockDecl ModuleWalk::interface_block(ast::BlockDecl block) {
   State& state = c_.state;
-  StructInfo info = convert_fields(block.name, block.fields);
+  StructInfo info = convert_fields(block.name, block.fields, !block.instance);
   if (!block.instance) {
     for (const StructInfo::Field& field : info.fields) state.declare(field.name, field.ty, VarKind::Interface);
     return block;
@@ -173,7 +173,7 @@ ast::StructDef ModuleWalk::struct_def(ast::StructDef def) {
   return def;
 }
 
-StructInfo ModuleWalk::convert_fields(std::string name, std::vector<VarDecl>& fields) {
+StructInfo ModuleWalk::convert_fields(std::string name, std::vector<VarDecl>& fields, bool are_variables) {
   State& state = c_.state;
   StructInfo info;
   info.name = std::move(name);
@@ -181,7 +181,8 @@ StructInfo ModuleWalk::convert_fields(std::string name, std::vector<VarDecl>& fi
     state.check_type(field.ty, field.span);
     for (ast::Declarator& declarator : field.declarators) {
       Ty ty = state.resolve_type(field.ty, declarator.dims);
-      std::string emit = state.names.emit_name(declarator.name);
+      std::string emit =
+          are_variables ? state.names.emit_name(declarator.name) : state.names.emit_field(declarator.name);
       info.add({std::exchange(declarator.name, emit), emit, std::move(ty)});
       c_.statements.convert_dims(declarator.dims);
     }

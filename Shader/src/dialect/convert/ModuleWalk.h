@@ -33,7 +33,8 @@ class ModuleWalk {
   // What `main` does for a global whose value is only known when the shader runs.
   ast::Stmt initialisation(std::string_view name, ast::Expr init, const ty::Ty& ty) const;
   ast::BlockDecl interface_block(ast::BlockDecl block);
-  StructInfo convert_fields(std::string name, std::vector<ast::VarDecl>& fields);
+  // The fields of a block without an instance name are variables of the stage.
+  StructInfo convert_fields(std::string name, std::vector<ast::VarDecl>& fields, bool are_variables = false);
   void declare_instance(ast::Declarator& declarator, const ty::Ty& element, VarKind kind);
 
   void copy_written_inputs();

@@ -6,6 +6,7 @@
 
 #include "Characters.h"
 #include "backend/ReservedWords.h"
+#include "dialect/Builtins.h"
 
 namespace xlat::dialect::convert {
 namespace {
@@ -57,8 +58,15 @@ Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens) {
 
 Names::Names(Identifiers used) : used_(std::move(used)), prefix_(free_prefix(used_)) {}
 
+// A variable called `mix` would hide the function that the dialect's `lerp` becomes, and GLSL refuses a second
+// `inverse`.
 std::string Names::emit_name(std::string_view name) {
-  if (!is_reserved(name)) return std::string(name);
+  return is_reserved(name) || builtins::is_glsl_function(name) ? renamed(name) : std::string(name);
+}
+
+std::string Names::emit_field(std::string_view name) { return is_reserved(name) ? renamed(name) : std::string(name); }
+
+std::string Names::renamed(std::string_view name) {
   if (const auto known = emitted_.find(name); known != emitted_.end()) return known->second;
 
   const std::string base = std::string(name) + "_zv";

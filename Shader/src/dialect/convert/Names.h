@@ -30,9 +30,11 @@ class Names {
   // What every generated name begins with: "_zv_", or "_zv1_" and so on when the shader has such names itself.
   const std::string& prefix() const { return prefix_; }
 
-  // How a name of the source is printed: as it is, or with the ending "_zv" where GLSL would not take it. Always the
-  // same for one name, and never what another name is printed as.
+  // How a variable or function of the source is printed: as it is, or with the ending "_zv" where GLSL has a word or a
+  // function of this name. Always the same for one name, and never what another name is printed as.
   std::string emit_name(std::string_view name);
+  // The same for a field of a structure, which hides no function.
+  std::string emit_field(std::string_view name);
 
   // The way back from a printed name.
   std::string_view source_name(std::string_view emitted) const;
@@ -43,6 +45,8 @@ class Names {
   const Renames& renames() const { return renames_; }
 
  private:
+  std::string renamed(std::string_view name);
+
   Identifiers used_;
   std::string prefix_;
   TextMap<std::string> emitted_;  // of the renamed ones

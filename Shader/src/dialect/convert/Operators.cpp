@@ -17,10 +17,6 @@ using ty::ScalarKind;
 using ty::Ty;
 using Tag = Ty::Tag;
 
-bool is_numeric(const Ty& ty) { return ty.is(Tag::Scalar) || ty.is(Tag::Vector); }
-bool is_integer(const Ty& ty) { return is_numeric(ty) && (ty.kind == ScalarKind::Int || ty.kind == ScalarKind::Uint); }
-bool is_float(const Ty& ty) { return is_numeric(ty) && ty.kind == ScalarKind::Float; }
-
 Ty with_width(ScalarKind kind, std::uint8_t width) { return width > 1 ? Ty::Vector(kind, width) : Ty::Scalar(kind); }
 
 T plain(Operator op, T&& lhs, T&& rhs, ast::Span at, Ty ty) {
@@ -30,7 +26,8 @@ T plain(Operator op, T&& lhs, T&& rhs, ast::Span at, Ty ty) {
 // The type of an operation that GLSL takes as the dialect writes it, which most are; nothing when it needs a closer
 // look.
 std::optional<Ty> type_as_written(Operator op, const Ty& lhs, const Ty& rhs) {
-  if (!is_numeric(lhs) || !is_numeric(rhs) || lhs.kind != rhs.kind || lhs.kind == ScalarKind::Bool) return std::nullopt;
+  if (!lhs.is_numeric() || !rhs.is_numeric() || lhs.kind != rhs.kind || lhs.kind == ScalarKind::Bool)
+    return std::nullopt;
   if (lhs.is(Tag::Vector) && rhs.is(Tag::Vector) && lhs.width != rhs.width) return std::nullopt;
   switch (op) {
     case Operator::Add:
@@ -153,9 +150,9 @@ T Operators::comparison(Operator op, T&& lhs, T&& rhs, ast::Span at) {
       lhs = convert_kind(std::move(lhs), rhs.ty.kind);
     } else if (rhs.ty.kind == ScalarKind::Bool) {
       rhs = convert_kind(std::move(rhs), lhs.ty.kind);
-    } else if (is_float(lhs.ty) && is_integer(rhs.ty)) {
+    } else if (lhs.ty.is_float() && rhs.ty.is_integer()) {
       match_kinds(lhs, rhs);
-    } else if (is_integer(lhs.ty) && is_float(rhs.ty)) {
+    } else if (lhs.ty.is_integer() && rhs.ty.is_float()) {
       match_kinds(rhs, lhs);
     }
   }
@@ -163,11 +160,11 @@ T Operators::comparison(Operator op, T&& lhs, T&& rhs, ast::Span at) {
 }
 
 T Operators::arithmetic(Operator op, T&& lhs, T&& rhs, ast::Span at) {
-  const auto takes_part = [](const Ty& ty) { return is_numeric(ty) || ty.is(Tag::Matrix); };
+  const auto takes_part = [](const Ty& ty) { return ty.is_numeric() || ty.is(Tag::Matrix); };
   if (!takes_part(lhs.ty) || !takes_part(rhs.ty)) return plain(op, std::move(lhs), std::move(rhs), at, Ty::Unknown());
 
   const auto number_beside = [](const Ty& other) {
-    return is_numeric(other) && other.kind != ScalarKind::Bool ? other.kind : ScalarKind::Float;
+    return other.is_numeric() && other.kind != ScalarKind::Bool ? other.kind : ScalarKind::Float;
   };
   if (lhs.ty.is_scalar(ScalarKind::Bool)) lhs = convert_kind(std::move(lhs), number_beside(rhs.ty));
   if (rhs.ty.is_scalar(ScalarKind::Bool)) rhs = convert_kind(std::move(rhs), number_beside(lhs.ty));
@@ -180,7 +177,7 @@ T Operators::arithmetic(Operator op, T&& lhs, T&& rhs, ast::Span at) {
     lhs = narrow_to(std::move(lhs), width);
     rhs = narrow_to(std::move(rhs), width);
   }
-  if (op == Operator::Mod && (is_float(lhs.ty) || is_float(rhs.ty)))
+  if (op == Operator::Mod && (lhs.ty.is_float() || rhs.ty.is_float()))
     return float_remainder(std::move(lhs), std::move(rhs), at);
 
   // GLSL converts a scalar beside a float vector itself, but no vector.
@@ -222,11 +219,15 @@ T Operators::float_remainder(T&& lhs, T&& rhs, ast::Span at) {
   return {std::move(call), with_width(ScalarKind::Float, width)};
 }
 
+// To the dialect a bool is a number of one bit.
 T Operators::bitwise(Operator op, T&& lhs, T&& rhs, ast::Span at) {
-  const bool shift = op == Operator::Shl || op == Operator::Shr;
+  const auto is_bool = [](const T& value) { return value.ty.is_numeric() && value.ty.kind == ScalarKind::Bool; };
+  if (is_bool(lhs)) lhs = convert_kind(std::move(lhs), rhs.ty.is_integer() ? rhs.ty.kind : ScalarKind::Int);
   // GLSL would make an int of a uint's partner a uint, and then refuse to assign it to an int.
-  if (!shift && is_integer(lhs.ty) && is_integer(rhs.ty)) rhs = convert_kind(std::move(rhs), lhs.ty.kind);
-  Ty ty = is_integer(lhs.ty) ? lhs.ty : Ty::Unknown();
+  const bool shift = op == Operator::Shl || op == Operator::Shr;
+  const bool converts = is_bool(rhs) || (!shift && rhs.ty.is_integer());
+  if (lhs.ty.is_integer() && converts) rhs = convert_kind(std::move(rhs), lhs.ty.kind);
+  Ty ty = lhs.ty.is_integer() ? lhs.ty : Ty::Unknown();
   return plain(op, std::move(lhs), std::move(rhs), at, std::move(ty));
 }
 

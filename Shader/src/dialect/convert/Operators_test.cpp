@@ -101,6 +101,8 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"u ^ 1", "u ^ 1u", "uint"},
       {"u3 | i", "u3 | uint(i)", "uvec3"},
       {"i << 2u", "i << 2u", "int"},
+      {"b & i > 1", "int(b) & int(i > 1)", "int"},
+      {"u | b", "u | uint(b)", "uint"},
       {"~u", "~u", "uint"},
       {"-i3", "-i3", "ivec3"},
 
@@ -144,6 +146,8 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"f += b", "f += float(b)", "float"},
       {"i += 1.5", "i += int(1.5)", "int"},
       {"i |= u", "i |= int(u)", "int"},
+      {"i |= b", "i |= int(b)", "int"},
+      {"b &= f > 1", "b = ((int(b) & int(f > 1.0)) != 0)", "bool"},
       {"u <<= i", "u <<= i", "uint"},
 
       // An int times a half is not an int times zero.

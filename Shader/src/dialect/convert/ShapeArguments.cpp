@@ -46,8 +46,6 @@ std::span<const Pos> positions(Class rule) {
 
 bool keeps_integers(Class rule) { return rule == Class::OneSigned || rule == Class::MinMax || rule == Class::Clamp; }
 
-bool is_number(const T& value) { return value.ty.is(Tag::Scalar) || value.ty.is(Tag::Vector); }
-
 // The kind that all arguments can have.
 ScalarKind common_kind(Class rule, const std::vector<T>& args) {
   if (!keeps_integers(rule)) return ScalarKind::Float;
@@ -79,7 +77,7 @@ Shaped shape_args(Class rule, std::vector<T> args) {
     for (T& arg : args)
       if (which(arg)) arg = convert_kind(std::move(arg), kind);
   };
-  if (!std::ranges::all_of(args, is_number)) {
+  if (!std::ranges::all_of(args, [](const T& arg) { return arg.ty.is_numeric(); })) {
     // GLSL finds the right overload itself, when no integer among the arguments misleads it.
     const auto is_literal = [](const T& arg) { return arg.expr.as<ast::ExprKind::Number>() != nullptr; };
     if (!keeps_integers(rule)) convert_all(ScalarKind::Float, is_literal);
