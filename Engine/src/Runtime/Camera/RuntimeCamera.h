@@ -64,8 +64,8 @@ class RuntimeCamera {
   void ApplyCameraFade();
 
   SceneRuntimeContext& context_;
-  StaticCameraTransforms staticCameraBase_{};                          // of the scene's document
-  StaticCameraTransforms staticCamera_{0, 0, 0, 0, 0, 0, 0, 0, 0, 1};  // in force, once the first frame began
+  StaticCameraTransforms staticCameraBase_{0, 0, 0, 0, 0, -1, 0, 1, 0, 1};  // of the scene's document
+  StaticCameraTransforms staticCamera_{2, 2, 2, 0, 0, 0, 0, 1, 0, 1};       // in force, once the first frame began
   bool staticCameraStarted_ = false;
 
   std::unique_ptr<GlobalCameraPlayback> playback_;  // null without a flight

@@ -25,7 +25,6 @@ struct RuntimeCameraTest : testing::Test {
     }
     perspective->projection.perspective = true;
     scene.mainCamera = global.get();
-    camera.RegisterStaticCameraTransforms({0, 0, 0, 0, 0, -1, 0, 1, 0, 1});
   }
   // A flight from the canvas's centre to 100 units beside it.
   void Fly() {

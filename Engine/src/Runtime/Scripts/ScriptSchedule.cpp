@@ -35,7 +35,7 @@ void ScriptSchedule::RegisterSceneScript(std::string layer, std::string source) 
 }
 
 bool ScriptSchedule::HasScripts() const {
-  return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value != nullptr; }) ||
+  return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value && value->program(); }) ||
          std::ranges::any_of(sceneScripts_, [](const SceneScript& script) { return script.program != nullptr; });
 }
 

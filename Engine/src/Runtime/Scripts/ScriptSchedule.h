@@ -27,7 +27,7 @@ class ScriptSchedule {
   void UnregisterScriptedValue(ScriptedDynamicValue* value);
   void RegisterSceneScript(std::string layer, std::string source);
   std::size_t sceneScriptCount() const { return sceneScripts_.size(); }
-  bool HasScripts() const;
+  bool HasScripts() const;  // that run: a value whose script didn't start is like any other
 
   // The steps of a frame. All values that start in it run their init before the first of them gets its notices.
   void StartPendingScripts();

@@ -53,9 +53,10 @@ class ScriptedDynamicValue : public DynamicValue {
   bool running_ = false;
 };
 
-// Such a value may change in any frame.
+// Whether a script may change the value in any frame.
 inline bool IsScripted(const DynamicValue& value) {
-  return dynamic_cast<const ScriptedDynamicValue*>(&value) != nullptr;
+  const auto* const scripted = dynamic_cast<const ScriptedDynamicValue*>(&value);
+  return scripted && scripted->program();
 }
 
 }  // namespace zadaradud

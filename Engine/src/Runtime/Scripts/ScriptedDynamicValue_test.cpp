@@ -2,9 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include "Runtime/Bindings/NodeBindings.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Scripts/StandInScripts.h"
+#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
@@ -106,6 +109,14 @@ TEST_F(ScriptedDynamicValueTest, KeepsItsConstantWithoutAProgram) {
   value->reevaluate();
   EXPECT_EQ(value->getFloat(), 0.5f);
   EXPECT_EQ(value->version(), 1u);
+
+  // Nothing keeps the scene awake for it.
+  SceneNode node;
+  context->scripts->RegisterScriptedValue(value.get());
+  context->nodeBindings->RegisterNodeVisibility("leaf", &node, Make("syntax error"));
+  EXPECT_EQ(context->DescribeTimeAdvancingWork(), 0u);
+  context->nodeBindings->RegisterNodeVisibility("leaf", &node, Make());
+  EXPECT_EQ(context->DescribeTimeAdvancingWork(), kBindingsWork);
 }
 
 TEST_F(ScriptedDynamicValueTest, MayOutliveItsContext) {
