@@ -22,18 +22,19 @@ double PositiveNumber(const json& options, const char* key) {
   return std::isfinite(value) && value > 0 ? value : 0;
 }
 
-// The curves have no options of their own: they run once over the whole path.
-std::optional<ScalarAnimation> ReadCurve(json lanes, json options, std::size_t lane) {
-  options["mode"] = "single";
-  lanes["options"] = std::move(options);
-  return ResolveScalarAnimation({{"animation", std::move(lanes)}}, lane);
+// The lanes as an animated setting has them. They have no options of their own: they run once over the whole path.
+json AsSetting(json lanes, const json& path) {
+  lanes["options"] = path["options"];
+  lanes["options"]["mode"] = "single";
+  return {{"animation", std::move(lanes)}};
 }
 
 bool ReadCurves(const json& path, const char* key, std::array<ScalarAnimation, 3>& curves) {
   const auto lanes = path.find(key);
   if (lanes == path.end() || !lanes->is_object()) return false;
+  const json setting = AsSetting(*lanes, path);
   for (std::size_t lane = 0; lane < curves.size(); ++lane) {
-    std::optional<ScalarAnimation> curve = ReadCurve(*lanes, path["options"], lane);
+    std::optional<ScalarAnimation> curve = ResolveScalarAnimation(setting, lane);
     if (!curve) return false;
     curves[lane] = std::move(*curve);
   }
@@ -56,7 +57,7 @@ std::optional<CameraPath> ReadPath(const json& item) {
     return std::nullopt;
   }
   const auto fov = item.find("fov");
-  if (fov != item.end() && fov->is_array()) path.fov = ReadCurve({{"c0", *fov}}, *options, 0);
+  if (fov != item.end() && fov->is_array()) path.fov = ResolveScalarAnimation(AsSetting({{"c0", *fov}}, item), 0);
   return path;
 }
 

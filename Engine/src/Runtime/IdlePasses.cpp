@@ -1,8 +1,9 @@
-// The steps of a frame, and the questions about layers, for what a scene can't have yet. Each has its place in the
-// order already, and goes to the file of its class together with the first thing that it acts on.
+// What is registered and asked of layers, and done in each frame, for what a scene can't have yet. Each step has its
+// place in the order already, and goes to the file of its class together with the first thing that it acts on.
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/GeneralSettings.h"
+#include "Runtime/Layers/EffectObjects.h"
 #include "Runtime/Layers/ModelData.h"
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/Layers/SoundLayers.h"
@@ -21,6 +22,12 @@ std::optional<Vector3f> ModelData::ModelDataLayerColor(std::string_view) const {
 bool ModelData::SetModelDataLayerColor(std::string_view, const Vector3f&) { return false; }
 std::optional<Vector2f> ModelData::ModelDataLayerBoxCentre(std::string_view) const { return std::nullopt; }
 
+std::string EffectObjects::RegisterEffectObject(std::string_view, std::shared_ptr<SceneImageEffect>, std::string_view,
+                                                std::vector<EffectMaterialPass>, bool) {
+  return {};
+}
+
+void VideoTextures::RegisterNodeVideoTexture(std::string, std::string) {}
 void VideoTextures::AdvanceClocks(double) {}
 void VideoTextures::DispatchVideoEndedEvents() {}
 bool VideoTextures::AnyPlays() const { return false; }

@@ -81,7 +81,7 @@ void HostInput::UpdatePresentedMargins() {
     if (layer.node && layer.alignment.screenAnchor != TextScreenAnchor{}) KeepToScreen(layer, margins_);
 }
 
-void HostInput::ApplyScreenAnchor(const std::string& layer) {
+void HostInput::ApplyScreenAnchor(std::string_view layer) {
   LayerRecord* record = context_.nodes->FindLayer(layer);
   if (record && record->node) KeepToScreen(*record, margins_);
 }

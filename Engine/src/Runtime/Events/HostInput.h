@@ -43,7 +43,7 @@ class HostInput {
   const CursorViewport& cursorViewport() const { return viewport_; }
   void UpdatePresentedMargins();
   const PresentedMargins& presentedMargins() const { return margins_; }
-  void ApplyScreenAnchor(const std::string& layer);
+  void ApplyScreenAnchor(std::string_view layer);
 
   void SetScreenResolution(const Vector2f& resolution);
   void SetLanguage(std::string_view tag);

@@ -69,7 +69,7 @@ bool LayerTransforms::SetNodeTranslate(std::string_view name, const Vector3f& va
   if (!layer) return false;
   layer->alignment.authoredOrigin = value;
   layer->alignment.dirty = true;
-  zadaradud::ApplyAnchoredTransform(*layer);
+  ApplyAnchoredTransform(*layer);
   return true;
 }
 
@@ -80,7 +80,7 @@ bool LayerTransforms::SetNodeScale(std::string_view name, const Vector3f& value)
   layer->alignment.scale = value;
   layer->alignment.dirty = true;
   layer->node->SetScale(value);
-  zadaradud::ApplyAnchoredTransform(*layer);
+  ApplyAnchoredTransform(*layer);
   return true;
 }
 
@@ -89,7 +89,7 @@ bool LayerTransforms::SetNodeRotation(std::string_view name, const Vector3f& val
   LayerRecord* const layer = Registered(context_.nodes->FindLayer(name));
   if (!layer) return false;
   layer->node->SetRotation(value);
-  zadaradud::ApplyAnchoredTransform(*layer);
+  ApplyAnchoredTransform(*layer);
   return true;
 }
 
@@ -116,7 +116,7 @@ bool LayerTransforms::SetNodeAlignment(std::string_view name, std::string text) 
   }
   alignment.anchorText = std::move(text);
   alignment.dirty = true;
-  zadaradud::ApplyAnchoredTransform(*layer);
+  ApplyAnchoredTransform(*layer);
   return true;
 }
 
@@ -129,7 +129,7 @@ bool LayerTransforms::SetNodeAnchorAlignment(std::string_view name, std::string 
   alignment.scale = alignment.referenceScale = layer->node->Scale();
   alignment.originIsAnchor = true;
   alignment.dirty = true;
-  zadaradud::ApplyAnchoredTransform(*layer);
+  ApplyAnchoredTransform(*layer);
   return true;
 }
 
@@ -137,8 +137,22 @@ bool LayerTransforms::SetNodeScreenAnchor(std::string_view name, TextScreenAncho
   LayerRecord* const layer = Registered(context_.nodes->FindLayer(name));
   if (!layer) return false;
   layer->alignment.screenAnchor = anchor;
-  context_.input->ApplyScreenAnchor(std::string(name));
+  context_.input->ApplyScreenAnchor(name);
   return true;
+}
+
+void LayerTransforms::RegisterNodeSize(std::string name, const Vector2f& size) {
+  if (name.empty()) return;
+  LayerRecord& layer = context_.nodes->Layer(std::move(name));
+  if (layer.size == size) return;
+  layer.size = size;
+  layer.alignment.dirty = true;
+  ApplyAnchoredTransform(layer);
+}
+
+Vector2f LayerTransforms::NodeSize(std::string_view name) const {
+  const LayerRecord* const layer = context_.nodes->FindLayer(name);
+  return layer ? layer->size.value_or(Vector2f{}) : Vector2f{};
 }
 
 bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
@@ -195,6 +209,15 @@ bool LayerTransforms::SetNodeColor(std::string_view name, const Vector3f& colour
   if (!material) return false;
   ApplyMaterialColor(*material, colour);
   return true;
+}
+
+void LayerTransforms::RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials,
+                                        float alpha) {
+  if (!name.empty() && !materials.empty()) nodeAlphaBindings_[std::move(name)] = {std::move(materials), alpha};
+}
+
+void LayerTransforms::RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha) {
+  if (material) RegisterNodeAlpha(std::move(name), std::vector{std::move(material)}, alpha);
 }
 
 std::optional<float> LayerTransforms::NodeAlpha(std::string_view name) const {

@@ -37,7 +37,6 @@ class LayerTransforms {
   bool SetNodeAlignment(std::string_view name, std::string alignment);
   bool SetNodeAnchorAlignment(std::string_view name, std::string alignment, const Vector3f& anchor);
   bool SetNodeScreenAnchor(std::string_view name, TextScreenAnchor anchor);
-  void ApplyAnchoredTransform(const std::string& name);
 
   void RegisterNodeSize(std::string name, const Vector2f& size);
   Vector2f NodeSize(std::string_view name) const;

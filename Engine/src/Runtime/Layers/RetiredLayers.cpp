@@ -15,12 +15,13 @@ namespace zadaradud {
 
 namespace {
 
-void Forget(const SceneNode& node, IShaderValueUpdater* updater, std::unordered_set<const SceneMaterial*>& materials) {
-  if (node.mesh)
-    for (const std::shared_ptr<SceneMaterial>& material : node.mesh->materials)
-      if (material) materials.insert(material.get());
-  if (updater) updater->ForgetNode(&node);
-  for (const std::shared_ptr<SceneNode>& child : node.Children()) Forget(*child, updater, materials);
+// The list is its own queue: a tree may be deeper than the stack.
+std::vector<const SceneNode*> AllNodes(const std::vector<std::shared_ptr<SceneNode>>& roots) {
+  std::vector<const SceneNode*> nodes;
+  for (const std::shared_ptr<SceneNode>& root : roots) nodes.push_back(root.get());
+  for (std::size_t i = 0; i < nodes.size(); ++i)
+    for (const std::shared_ptr<SceneNode>& child : nodes[i]->Children()) nodes.push_back(child.get());
+  return nodes;
 }
 
 }  // namespace
@@ -41,8 +42,11 @@ void RuntimeLayers::ReleaseRetiredLayers() {
 
   Scene* const scene = context_.scene;
   std::unordered_set<const SceneMaterial*> materials;
-  for (const std::shared_ptr<SceneNode>& root : retiredLayers_)
-    Forget(*root, scene ? scene->shaderValueUpdater.get() : nullptr, materials);
+  for (const SceneNode* node : AllNodes(retiredLayers_)) {
+    if (scene && scene->shaderValueUpdater) scene->shaderValueUpdater->ForgetNode(node);
+    if (!node->mesh) continue;
+    for (const std::shared_ptr<SceneMaterial>& material : node->mesh->materials) materials.insert(material.get());
+  }
   context_.materials->ForgetMaterials(materials);
   if (scene)
     for (const std::string& image : retiredImages_) scene->textures.erase(image);

@@ -22,8 +22,8 @@ class LiveValues {
 
  private:
   std::vector<std::unique_ptr<DynamicValue>> values_;
-  std::vector<DynamicValue::Stop>
-      listeners_;  // called when a layer's build is undone; at the end they go with the values
+  // Called when a layer's build is undone; at the end the listeners go with the values.
+  std::vector<DynamicValue::Stop> listeners_;
 };
 
 }  // namespace zadaradud
