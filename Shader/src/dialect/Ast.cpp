@@ -114,6 +114,12 @@ Expr Expr::member(Expr base, std::string_view name) {
   return {ExprKind::Member{std::move(base), std::string(name)}, span.start, span.end};
 }
 
+const Expr& Expr::peeled() const {
+  const Expr* inner = this;
+  while (const auto* paren = inner->as<ExprKind::Paren>()) inner = &*paren->inner;
+  return *inner;
+}
+
 Expr Expr::into_peeled() && {
   Expr peeled = std::move(*this);
   while (auto* paren = peeled.as<ExprKind::Paren>()) {
@@ -135,7 +141,7 @@ bool Expr::has_effects() const {
 }
 
 bool Qualifier::is_word(std::string_view word) const {
-  auto* own = std::get_if<Word>(&node);
+  auto* own = std::get_if<Word>(&kind);
   return own && own->text == word;
 }
 
@@ -203,7 +209,7 @@ void walk_stmt(const Stmt& stmt, const Visit& visit) {
                  [&](const Stmt::Struct& s) { walk_fields(s.def.fields, visit); },
                  [](const auto&) {},  // the others hold no expression
              },
-             stmt.node);
+             stmt.kind);
 }
 
 void walk_stmts(const std::vector<Stmt>& stmts, const Visit& visit) {
@@ -222,7 +228,7 @@ void walk_module(const Module& module, const Visit& visit) {
                    },
                    [](const auto&) {},  // texts
                },
-               item.node);
+               item.kind);
   }
 }
 

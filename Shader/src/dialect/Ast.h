@@ -58,6 +58,24 @@ class Box {
   std::unique_ptr<T> node_;
 };
 
+// What all nodes with alternatives share. `Self` holds the alternative that it is in the variant `kind`.
+template <class Self>
+struct Node {
+  // The node's payload when it is a T, else null.
+  template <class T>
+  T* as() {
+    return std::get_if<T>(&static_cast<Self*>(this)->kind);
+  }
+  template <class T>
+  const T* as() const {
+    return std::get_if<T>(&static_cast<const Self*>(this)->kind);
+  }
+};
+
+// Whether a node of the type `Self`, with these alternatives, can be made of a T.
+template <class T, class Self, class Kind>
+concept PayloadOf = !std::same_as<std::remove_cvref_t<T>, Self> && std::constructible_from<Kind, T&&>;
+
 template <class... F>
 struct Overloaded : F... {
   using F::operator()...;
@@ -81,7 +99,7 @@ struct TypeRef {
 };
 
 // Who is called.
-struct Callee {
+struct Callee : Node<Callee> {
   struct Name {  // a function, built-in or the shader's own
     std::string text;
   };
@@ -92,16 +110,11 @@ struct Callee {
     TypeRef type;
   };
 
-  std::variant<Name, Ctor, Cast> node;
+  using Kind = std::variant<Name, Ctor, Cast>;
+  Kind kind;
 
-  template <class T>
-  T* as() {
-    return std::get_if<T>(&node);
-  }
-  template <class T>
-  const T* as() const {
-    return std::get_if<T>(&node);
-  }
+  template <PayloadOf<Callee, Kind> T>
+  Callee(T&& payload) : kind(std::forward<T>(payload)) {}
 };
 
 namespace ExprKind {
@@ -168,7 +181,7 @@ struct Raw {  // printed as it is: a string, a stray character, an array size th
 };
 }  // namespace ExprKind
 
-struct Expr {
+struct Expr : Node<Expr> {
   using Kind = std::variant<ExprKind::Number, ExprKind::Bool, ExprKind::Ident, ExprKind::Paren, ExprKind::Unary,
                             ExprKind::Postfix, ExprKind::Binary, ExprKind::Assign, ExprKind::Ternary, ExprKind::Comma,
                             ExprKind::Call, ExprKind::Index, ExprKind::Member, ExprKind::MethodCall, ExprKind::InitList,
@@ -198,16 +211,8 @@ struct Expr {
   static Expr binary(lexer::Operator op, Expr lhs, Expr rhs);
   static Expr member(Expr base, std::string_view name);
 
-  template <class T>
-  T* as() {
-    return std::get_if<T>(&kind);
-  }
-  template <class T>
-  const T* as() const {
-    return std::get_if<T>(&kind);
-  }
-
   // The expression without any parentheses around it.
+  const Expr& peeled() const;
   Expr into_peeled() &&;
 
   // Whether evaluating it may change state, judged by the tree alone: every call of a named function may.
@@ -235,7 +240,7 @@ struct Qualifier {
     std::string text;
   };
 
-  std::variant<Word, Layout> node;
+  std::variant<Word, Layout> kind;
 
   bool is_word(std::string_view word) const;
 };
@@ -287,7 +292,7 @@ struct Param {
   ParamDir dir() const;
 };
 
-struct Stmt {
+struct Stmt : Node<Stmt> {
   struct Block {
     std::vector<Stmt> body;
   };
@@ -342,27 +347,17 @@ struct Stmt {
     std::vector<Stmt> body;
   };
 
-  using Node = std::variant<Block, Decl, Expr, If, For, While, DoWhile, Switch, Case, Default, Return, Break, Continue,
+  using Kind = std::variant<Block, Decl, Expr, If, For, While, DoWhile, Switch, Case, Default, Return, Break, Continue,
                             Discard, Empty, Raw, Struct, Group>;
-  Node node;
+  Kind kind;
 
   Stmt() = default;  // an empty block
-  template <class T>
-  requires std::constructible_from<Node, T&&> &&(!std::same_as<std::remove_cvref_t<T>, Stmt>)Stmt(T&& payload)
-      : node(std::forward<T>(payload)) {}
+  template <PayloadOf<Stmt, Kind> T>
+  Stmt(T&& payload) : kind(std::forward<T>(payload)) {}
   Stmt(Stmt&&) noexcept = default;
   explicit Stmt(const Stmt&) = default;
   Stmt& operator=(Stmt&&) noexcept = default;
   Stmt& operator=(const Stmt&) = default;
-
-  template <class T>
-  T* as() {
-    return std::get_if<T>(&node);
-  }
-  template <class T>
-  const T* as() const {
-    return std::get_if<T>(&node);
-  }
 
   // The statements inside a block, or the statement itself as the only one.
   static std::vector<Stmt> block_or_single(Stmt stmt);
@@ -378,7 +373,7 @@ struct Function {
   Span span;
 };
 
-struct Item {
+struct Item : Node<Item> {
   struct Directive {  // a `#` line, with its continuation lines
     std::string text;
   };
@@ -396,16 +391,11 @@ struct Item {
   using Block = BlockDecl;
   using Function = ast::Function;
 
-  std::variant<Directive, Annotation, Precision, Struct, Var, Block, Function, Raw> node;
+  using Kind = std::variant<Directive, Annotation, Precision, Struct, Var, Block, Function, Raw>;
+  Kind kind;
 
-  template <class T>
-  T* as() {
-    return std::get_if<T>(&node);
-  }
-  template <class T>
-  const T* as() const {
-    return std::get_if<T>(&node);
-  }
+  template <PayloadOf<Item, Kind> T>
+  Item(T&& payload) : kind(std::forward<T>(payload)) {}
 };
 
 struct Module {

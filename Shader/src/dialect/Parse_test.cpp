@@ -26,7 +26,7 @@ std::string items_of(const std::string& source) {
                                     "Var",       "Block",      "Function",  "Raw"};
   std::string result;
   for (const Item& item : module_of(source).items) {
-    result += kKinds[item.node.index()];
+    result += kKinds[item.kind.index()];
     result += ": ";
     print::write_item(result, item);
   }

@@ -226,7 +226,7 @@ void write_item(std::string& out, const Item& item) {
                  [&](const Function& function) { write_function(out, function); },
                  [&](const auto& text) { out += text.text; },
              },
-             item.node);
+             item.kind);
   out += '\n';
 }
 
@@ -269,7 +269,7 @@ void write_quals(std::string& out, const std::vector<Qualifier>& quals) {
                    [&](const Qualifier::Word& word) { out += word.text; },
                    [&](const Qualifier::Layout& layout) { out += "layout(" + layout.text + ')'; },
                },
-               qualifier.node);
+               qualifier.kind);
     out += ' ';
   }
 }
@@ -326,7 +326,7 @@ void write_stmt(std::string& out, const Stmt& stmt, int depth) {
           [&](const Stmt::Raw& s) { out += s.text; }, [&](const Stmt::Struct& s) { write_struct(out, s.def, depth); },
           [](const Stmt::Group&) {},  // written above
       },
-      stmt.node);
+      stmt.kind);
   out += '\n';
 }
 

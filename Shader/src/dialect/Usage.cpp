@@ -38,12 +38,6 @@ bool names(const Expr& expr, std::string_view name) {
   return ident && ident->text == name;
 }
 
-const Expr& peeled(const Expr& expr) {
-  const Expr* inner = &expr;
-  while (const auto* paren = inner->as<ExprKind::Paren>()) inner = &*paren->inner;
-  return *inner;
-}
-
 }  // namespace
 
 UseFacts use_facts(const ast::Module& module, std::string_view name) {
@@ -53,7 +47,7 @@ UseFacts use_facts(const ast::Module& module, std::string_view name) {
   const Expr* counted = nullptr;
   ast::walk_module(module, [&](const Expr& expr) {
     if (const auto* assign = expr.as<ExprKind::Assign>()) {
-      const Expr& target = peeled(*assign->target);
+      const Expr& target = assign->target->peeled();
       if (assign->op != lexer::Operator::Assign || !names(target, name)) return;
       facts.written = true;
       counted = &target;

@@ -63,7 +63,7 @@ std::vector<std::string> interpolation(const VarDecl& decl, bool is_varying) {
 
 std::optional<std::uint32_t> layout_value(const VarDecl& decl, std::string_view key) {
   for (const Qualifier& qualifier : decl.quals)
-    if (auto* layout = std::get_if<Qualifier::Layout>(&qualifier.node))
+    if (auto* layout = std::get_if<Qualifier::Layout>(&qualifier.kind))
       if (const auto value = layout_number(layout->text, key)) return value;
   return std::nullopt;
 }
@@ -85,7 +85,7 @@ void add_names(StageDecls& decls, const Item& item) {
                  [&](const VarDecl& decl) { add_all(decl.declarators); },
                  [](const auto&) {},
              },
-             item.node);
+             item.kind);
 }
 
 // Whether something generated takes the declaration's place.

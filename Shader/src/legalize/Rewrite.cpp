@@ -168,7 +168,7 @@ class Rewriter {
                    },
                    [&](Stmt::Case& s) { expr(s.value); }, [](auto&) {},  // the others read nothing
                },
-               stmt.node);
+               stmt.kind);
   }
 
   void expr(Expr& expr) {

@@ -55,7 +55,7 @@ struct Calls {
                    [&](const Stmt::Raw& s) { add_text(s.text); },
                    [](const auto&) {},
                },
-               stmt.node);
+               stmt.kind);
   }
 };
 

@@ -201,7 +201,7 @@ class Walk {
                    },
                    [](auto&) {},
                },
-               stmt.node);
+               stmt.kind);
   }
 
   void item(Item& item) {
@@ -225,7 +225,7 @@ class Walk {
                    },
                    [](auto&) {},
                },
-               item.node);
+               item.kind);
   }
 
   const Renaming& renaming_;

@@ -274,7 +274,7 @@ Ty Expressions::call(Expr& expr, ExprKind::Call& call) {
           [&](ast::Callee::Ctor& ctor) { return ctor_call(ctor.type, call.args, at); },
           [&](ast::Callee::Cast& cast) { return replace(this->cast(cast.type, std::move(call.args), at)); },
       },
-      call.callee.node);
+      call.callee.kind);
 }
 
 Ty Expressions::ctor_call(ast::TypeRef& type, std::vector<Expr>& args, ast::Span at) {

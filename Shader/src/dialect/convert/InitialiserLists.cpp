@@ -57,7 +57,7 @@ Expr as_expression(Expr init, const Ty& ty, const std::vector<StructInfo>& struc
     args.push_back(as_expression(std::move(element), element_type(ty, args.size(), structs), structs));
 
   ast::Callee callee{ast::Callee::Ctor{*std::move(type)}};
-  if (ty.is(Tag::Struct)) callee.node = ast::Callee::Name{structs[ty.index].name};
+  if (ty.is(Tag::Struct)) callee.kind = ast::Callee::Name{structs[ty.index].name};
   return Expr(ExprKind::Call{std::move(callee), std::move(args)}, init.start, init.end);
 }
 

@@ -94,7 +94,7 @@ void ModuleWalk::convert_item(Item item) {
                  },
                  [&](auto&) { converted.push_back(std::move(item)); },
              },
-             item.node);
+             item.kind);
   c_.specialisation.make_copies();
 
   for (auto* items : {&c_.state.extra_items, &converted})

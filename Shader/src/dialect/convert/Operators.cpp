@@ -47,15 +47,9 @@ std::optional<Ty> type_as_written(Operator op, const Ty& lhs, const Ty& rhs) {
   }
 }
 
-const Expr& peeled(const Expr& expr) {
-  const Expr* at = &expr;
-  while (const auto* paren = at->as<ExprKind::Paren>()) at = &*paren->inner;
-  return *at;
-}
-
 // `float2(x, y)` or `CAST2(x)`: written out as a pair, which a sum may widen.
 bool is_written_vec2(const Expr& expr) {
-  const auto* call = peeled(expr).as<ExprKind::Call>();
+  const auto* call = expr.peeled().as<ExprKind::Call>();
   if (!call) return false;
   if (const auto* function = call->callee.as<ast::Callee::Name>()) return function->text == "CAST2";
   const auto* ctor = call->callee.as<ast::Callee::Ctor>();
@@ -64,7 +58,7 @@ bool is_written_vec2(const Expr& expr) {
 
 // `2.0` as `2`, or an empty text when the literal is no whole number written with a point.
 std::string_view whole_number(const Expr& expr) {
-  const auto* literal = peeled(expr).as<ExprKind::Number>();
+  const auto* literal = expr.peeled().as<ExprKind::Number>();
   if (!literal) return {};
   const std::string_view text = literal->text;
   const std::size_t point = text.find('.');
@@ -85,7 +79,7 @@ void match_kinds(T& real, T& integer) {
     integer = convert_kind(std::move(integer), ScalarKind::Float);
     return;
   }
-  const Expr& literal = peeled(real.expr);
+  const Expr& literal = real.expr.peeled();
   const std::string_view suffix = integer.ty.kind == ScalarKind::Uint ? "u" : "";
   real = {Expr::number(whole + std::string(suffix), literal.start, literal.end), integer.ty};
 }

@@ -18,12 +18,6 @@ using ast::Stmt;
 constexpr std::size_t kMostCopies = 1000;
 constexpr std::size_t kMostText = 2 << 20;
 
-const Expr& peeled(const Expr& expr) {
-  const Expr* inner = &expr;
-  while (const auto* paren = inner->as<ast::ExprKind::Paren>()) inner = &*paren->inner;
-  return *inner;
-}
-
 std::size_t text_size(const ast::Function& function) {
   std::string text;
   print::write_item(text, {function});
@@ -53,7 +47,7 @@ T Specialisation::specialise_call(std::uint32_t function, std::vector<T> args, a
 
   std::vector<std::string> globals;
   for (const std::size_t position : special.positions) {
-    const auto* ident = peeled(args[position].expr).as<ast::ExprKind::Ident>();
+    const auto* ident = args[position].expr.peeled().as<ast::ExprKind::Ident>();
     const Var* var = ident ? state.find_emitted(ident->text) : nullptr;
     if (!var || (var->kind != VarKind::Global && var->kind != VarKind::Interface))
       return refuse(no_global(callee.name, position));

@@ -48,7 +48,7 @@ void Statements::convert(Stmt& statement) {
                  [&](Stmt::Struct& structure) { structure.def = c_.walk.struct_def(std::move(structure.def)); },
                  [](auto&) {},
              },
-             statement.node);
+             statement.kind);
 }
 
 void Statements::block_scoped(std::vector<Stmt>& body) {

@@ -84,7 +84,7 @@ class Substitution {
                    [&](Stmt::Struct& structure) { declarators(structure.def.declarators); },
                    [](auto&) {},
                },
-               statement.node);
+               statement.kind);
   }
 
   void declaration(ast::VarDecl& decl) {
