@@ -58,11 +58,14 @@ void DrawEmitter::drawNode(const DrawSource& source) {
   if (source.target.empty()) return recorder_.report("a draw has no destination");
 
   const SceneMesh& mesh = *source.node->mesh;
-  if (mesh.submeshes->size() <= 1) return emitDraw(source, 0, 0, {});
+  if (mesh.submeshes->size() <= 1) {
+    if (CanDraw(mesh, 0)) emitDraw(source, 0, 0, {});
+    return;
+  }
   for (std::size_t i = 0; i < mesh.submeshes->size(); ++i) {
     const SceneMesh::Submesh& submesh = (*mesh.submeshes)[i];
     const auto material = static_cast<std::size_t>(submesh.materialIndex);
-    if (material >= mesh.materials.size() || !mesh.materials[material]) continue;
+    if (!CanDraw(mesh, material)) continue;
     if (submesh.maskPass && !submesh.target.empty()) recorder_.clearTarget(recorder_.resolve(submesh.target), true);
     emitDraw(source, i, material, submesh.target);
   }
@@ -70,10 +73,6 @@ void DrawEmitter::drawNode(const DrawSource& source) {
 
 void DrawEmitter::emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material,
                            const std::string& submeshTarget) {
-  const auto& materials = source.node->mesh->materials;
-  // A material that could not be loaded leaves its slot empty, or stands there without a shader.
-  if (material >= materials.size() || !materials[material] || !materials[material]->shader) return;
-
   bool first = true;
   for (const Route& route : routesOf(source, submeshTarget)) {
     rg::DrawPass::Desc desc;
@@ -238,11 +237,9 @@ void DrawEmitter::drawChain(SceneNode& node, SceneImageEffectLayer& layer) {
   for (std::size_t i = 0; i < layer.EffectCount(); ++i) {
     const std::shared_ptr<SceneImageEffect> effect = layer.GetEffect(i);
     if (!effect || !effect->active) continue;
-    std::vector<SceneImageEffect::Command> commands = effect->commands;
-    std::ranges::stable_sort(commands, {}, &SceneImageEffect::Command::beforePass);
     const auto passes = static_cast<std::int32_t>(effect->passes.size());
     for (std::int32_t before = 0; before <= passes; ++before) {
-      for (const auto& command : commands)
+      for (const auto& command : effect->commands)
         if (command.beforePass == before) runCommand(command.source, command.destination);
       if (before == passes) break;
 

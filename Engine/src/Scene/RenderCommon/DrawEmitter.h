@@ -12,6 +12,8 @@
 
 namespace zadaradud {
 
+struct SceneMaterial;
+
 // What a draw is to its layer.
 enum class DrawRole : std::uint8_t {
   Auxiliary,  // a pass of an effect, a step of post-processing

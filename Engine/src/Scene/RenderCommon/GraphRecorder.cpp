@@ -24,23 +24,22 @@ std::string GraphRecorder::resolve(std::string_view name) const {
 }
 
 GraphRecorder::Draw GraphRecorder::addDraw(std::string_view name, rg::DrawPass::Desc desc) {
-  rg::PassNode* const pass = begin(name, rg::PassNode::Type::Draw);
+  rg::PassNode* const pass = graph->createPassNode(name, rg::PassNode::Type::Draw);
   rg::RenderGraphBuilder builder(*graph);
   builder.setWorkPassNode(pass);
   for (const std::string& texture : desc.textures)
     if (!texture.empty()) builder.read(builder.createTexNode(DescribeTexture(texture), false));
   rg::TexNode* const written = write(pass, desc.target);
 
-  const std::string target = desc.target;
+  record(pass, desc.target);
   desc.owner = currentOwner;
   desc.reflection = reflectionMode;
   graph->attachPayload(pass->id, std::make_unique<rg::DrawPass>(std::move(desc)));
-  record(pass, target);
   return {pass->id, written};
 }
 
 void GraphRecorder::clearTarget(const std::string& name, bool transparent) {
-  rg::PassNode* const pass = begin("clear effect input", rg::PassNode::Type::Clear);
+  rg::PassNode* const pass = graph->createPassNode("clear effect input", rg::PassNode::Type::Clear);
   write(pass, name);
   graph->attachPayload(pass->id, std::make_unique<rg::ClearPass>(
                                      rg::ClearPass::Desc{{currentOwner, reflectionMode}, name, transparent}));
@@ -48,7 +47,7 @@ void GraphRecorder::clearTarget(const std::string& name, bool transparent) {
 }
 
 rg::TexNode* GraphRecorder::addCopy(const std::string& source, const std::string& destination, rg::TexNode* version) {
-  rg::PassNode* const pass = begin("copy", rg::PassNode::Type::Copy);
+  rg::PassNode* const pass = graph->createPassNode("copy", rg::PassNode::Type::Copy);
   rg::RenderGraphBuilder builder(*graph);
   builder.setWorkPassNode(pass);
   builder.read(version ? version : builder.createTexNode(DescribeTexture(source), false));
@@ -81,10 +80,6 @@ void GraphRecorder::enterOwner(SceneNode* owner) {
 
 void GraphRecorder::report(const std::string& problem) {
   if (reported_.insert(problem).second) ZLOG_ERROR("render graph: %s", problem.c_str());
-}
-
-rg::PassNode* GraphRecorder::begin(std::string_view name, rg::PassNode::Type type) {
-  return graph->createPassNode(name, type);
 }
 
 rg::TexNode* GraphRecorder::write(rg::PassNode* pass, const std::string& target) {

@@ -56,7 +56,6 @@ class GraphRecorder {
   bool outputWritten = false;  // in the view that is being recorded
 
  private:
-  rg::PassNode* begin(std::string_view name, rg::PassNode::Type type);
   rg::TexNode* write(rg::PassNode* pass, const std::string& target);
   void record(rg::PassNode* pass, const std::string& target);
 

@@ -69,7 +69,7 @@ void AddShadowPasses(const Scene& scene, const SceneTree& tree, GraphRecorder& r
             std::min(caster->shadowSlots.size(), std::max<std::size_t>(1, caster->mesh->submeshes->size()));
         for (std::size_t submesh = 0; submesh < submeshes; ++submesh) {
           const std::uint32_t material = caster->shadowSlots[submesh];
-          if (material >= materials.size() || !materials[material]) continue;
+          if (!CanDraw(*caster->mesh, material)) continue;
           const float* rect = &view.faceRects[4 * face];
           rg::DrawPass::Desc desc;
           desc.node = desc.layerNode = caster;

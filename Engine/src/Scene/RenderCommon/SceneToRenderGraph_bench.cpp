@@ -48,12 +48,14 @@ std::unique_ptr<Scene> SceneOfLayers(int count) {
 
 }  // namespace
 
-// Scripts that toggle layers make a graph nearly every frame, so its cost has to grow with the scene and no faster.
+// Scripts that toggle layers make a graph nearly every frame, so its cost has to grow with the scene and no faster. As
+// in the scene host, the new graph takes the place of the one on show.
 SIDE_BY_SIDE("graph") {
   const auto large = SceneOfLayers(1000), small = SceneOfLayers(100);
-  side_by_side::compare([&] { side_by_side::keep(sceneToRenderGraph(*large)); },
+  std::unique_ptr<rg::RenderGraph> shownLarge, shownSmall;
+  side_by_side::compare([&] { shownLarge = sceneToRenderGraph(*large); },
                         [&] {
-                          for (int i = 0; i < 10; ++i) side_by_side::keep(sceneToRenderGraph(*small));
+                          for (int i = 0; i < 10; ++i) shownSmall = sceneToRenderGraph(*small);
                         });
 }
 

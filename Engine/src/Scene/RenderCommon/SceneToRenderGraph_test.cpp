@@ -144,7 +144,11 @@ TEST_F(SceneToRenderGraphTest, AnEffectThatIsNotInForceIsNotDrawn) {
 }
 
 TEST_F(SceneToRenderGraphTest, AMaterialThatCouldNotBeLoadedDrawsNothing) {
-  add("broken", 1)->mesh->materials[0] = std::make_shared<SceneMaterial>();
+  const auto broken = add("broken", 1);
+  broken->mesh->materials[0] = std::make_shared<SceneMaterial>();
+  SceneMesh::Submesh& mask = broken->mesh->submeshes->emplace_back();
+  mask.maskPass = true;
+  mask.target = "_rt_mask";
   add("fine", 2);
   EXPECT_THAT(passes(), ElementsAre("draw fine > _rt_default clear"));
 }

@@ -52,6 +52,10 @@ SceneImageEffectLayer* ActiveEffectLayer(const Scene& scene, const SceneNode& no
   return camera && camera->effectLayer && !camera->effectLayer->bypassed ? camera->effectLayer.get() : nullptr;
 }
 
+bool CanDraw(const SceneMesh& mesh, std::size_t materialSlot) {
+  return materialSlot < mesh.materials.size() && mesh.materials[materialSlot] && mesh.materials[materialSlot]->shader;
+}
+
 bool SubtreeHasMesh(const SceneNode& node) {
   std::vector<const SceneNode*> open{&node};
   while (!open.empty()) {

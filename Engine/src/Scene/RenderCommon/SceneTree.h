@@ -1,6 +1,7 @@
 // What a build of the render graph asks about every node, found in one walk over the tree.
 #pragma once
 
+#include <cstddef>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -9,8 +10,8 @@ namespace zadaradud {
 
 class Scene;
 class SceneImageEffectLayer;
+class SceneMesh;
 class SceneNode;
-struct SceneMaterial;
 
 // Trees may be as deep as the longest chain of parents in a scene file, so nothing here recurses.
 class SceneTree {
@@ -40,7 +41,11 @@ class SceneTree {
 // The effects that the node is drawn through at present; null for none.
 SceneImageEffectLayer* ActiveEffectLayer(const Scene& scene, const SceneNode& node);
 
-// Whether anything in the subtree can be drawn.
+// Whether the mesh has a material there to draw with. One that could not be loaded leaves its slot empty, or stands
+// there without a shader.
+bool CanDraw(const SceneMesh& mesh, std::size_t materialSlot);
+
+// Whether anything in the subtree has a mesh.
 bool SubtreeHasMesh(const SceneNode& node);
 
 // Whether a material that the node's mesh is drawn with reads the texture.

@@ -49,7 +49,7 @@ TexNode* RenderGraph::createTexVersion(const TexNode::Desc& desc) {
   tex->type = desc.type;
   tex->firstVersion = tex->id;
   texNodes_[tex->id] = tex;
-  latestVersions_.insert_or_assign(desc.key, tex);
+  latestVersions_.insert_or_assign(std::string(desc.key), tex);
   return tex;
 }
 
@@ -65,8 +65,8 @@ TexNode* RenderGraph::createNextVersion(TexNode* tex) {
 }
 
 TexNode* RenderGraph::latestVersion(std::string_view key) const {
-  const auto found = latestVersions_.find(key);
-  return found == latestVersions_.end() ? nullptr : found->second;
+  TexNode* const* const latest = Find(latestVersions_, key);
+  return latest ? *latest : nullptr;
 }
 
 bool RenderGraph::connect(std::size_t before, std::size_t after) {

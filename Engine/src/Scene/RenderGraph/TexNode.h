@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Scene/RenderGraph/DependencyGraph.h"
@@ -18,9 +19,10 @@ struct TexNode final : DependencyGraph::Node {
     RenderTarget,  // passes of the graph write it
   };
 
+  // The texts need to live only while a node is asked for.
   struct Desc {
-    std::string name;  // for people
-    std::string key;   // the texture's identity across its versions
+    std::string_view name;  // for people
+    std::string_view key;   // the texture's identity across its versions
     Type type = Type::RenderTarget;
   };
 
