@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Characters.h"
 #include "Text.h"
 
 namespace xlat::include {
@@ -23,11 +24,10 @@ std::string_view class_text(InvalidPathClass path_class) {
 }
 
 std::optional<InvalidPathClass> check_include_path(std::string_view path) {
-  const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
   if (path.empty()) return InvalidPathClass::Empty;
   if (path.find('\0') != path.npos) return InvalidPathClass::ContainsNul;
   if (path.front() == '/') return InvalidPathClass::Absolute;
-  if (path.size() >= 2 && is_letter(path[0]) && path[1] == ':') return InvalidPathClass::DrivePrefix;
+  if (path.size() >= 2 && characters::is_letter(path[0]) && path[1] == ':') return InvalidPathClass::DrivePrefix;
   for (std::size_t start = 0; start <= path.size();) {
     const std::size_t end = std::min(path.find('/', start), path.size());
     if (path.substr(start, end - start) == "..") return InvalidPathClass::ParentComponent;

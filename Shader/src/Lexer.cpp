@@ -6,10 +6,14 @@
 #include <iterator>
 #include <utility>
 
+#include "Characters.h"
 #include "Text.h"
 
 namespace xlat::lexer {
 namespace {
+
+using characters::begins_name;
+using characters::is_digit;
 
 struct OperatorInfo {
   std::string_view text;
@@ -123,15 +127,12 @@ const KnownWord* find_word(std::string_view text) {
   return nullptr;
 }
 
-constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
-constexpr bool is_word_start(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_'; }
 constexpr bool is_hex_digit(char c) { return is_digit(c) || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f'); }
 constexpr bool is_line_end(char c) { return c == '\n' || c == '\r'; }
 
 constexpr auto kWordCharacters = [] {
   std::array<bool, 256> table{};
-  for (unsigned char c = 0; c < 128; ++c)
-    table[c] = is_word_start(static_cast<char>(c)) || is_digit(static_cast<char>(c));
+  for (unsigned char c = 0; c < 128; ++c) table[c] = characters::continues_name(static_cast<char>(c));
   return table;
 }();
 
@@ -186,7 +187,7 @@ class Lexer {
         if (at(pos_ + 1) == '/') return line_comment();
         return operator_or_other();
       default:
-        if (is_word_start(c)) return word();
+        if (begins_name(c)) return word();
         if (is_digit(c) || (c == '.' && is_digit(at(pos_ + 1)))) return push(TokenKind::Number, number_end());
         return operator_or_other();
     }

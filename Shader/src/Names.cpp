@@ -4,13 +4,12 @@
 #include <charconv>
 #include <limits>
 
+#include "Characters.h"
+
 namespace xlat::names {
 namespace {
 
 constexpr std::string_view kTexture = "g_Texture";
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
 char lower_letter(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 
@@ -26,10 +25,7 @@ std::string video_matrix_member(std::uint32_t slot) { return numbered("_we_Video
 std::string video_uv_offset_member(std::uint32_t slot) { return numbered("_we_VideoUvOffset", slot); }
 std::string video_uv_transform_member(std::uint32_t slot) { return numbered("_we_VideoUvTransform", slot); }
 
-bool is_identifier(std::string_view text) {
-  return !text.empty() && is_letter(text.front()) &&
-         std::ranges::all_of(text, [](char c) { return is_letter(c) || is_digit(c); });
-}
+bool is_identifier(std::string_view text) { return characters::is_name(text); }
 
 bool is_valid_resource_name(std::string_view text) {
   while (true) {
@@ -53,7 +49,7 @@ bool same_ignoring_case(std::string_view a, std::string_view b) {
 SlotName classify_slot_name(std::string_view name) {
   if (!name.starts_with(kTexture)) return NoSlotName{};
   const std::string_view digits = name.substr(kTexture.size());
-  if (digits.empty() || !std::ranges::all_of(digits, is_digit)) return NoSlotName{};
+  if (digits.empty() || !std::ranges::all_of(digits, characters::is_digit)) return NoSlotName{};
   if (digits.size() > 1 && digits.front() == '0') return LeadingZero{};
   std::uint32_t slot = 0;
   const bool fits = std::from_chars(digits.data(), digits.data() + digits.size(), slot).ec == std::errc();

@@ -74,8 +74,24 @@ struct File {
   const std::string* path;  // null for the stage
   Lines lines{text};
   std::vector<CondFrame> frames;
+  std::size_t comment_end = 0;  // of the last block comment that began so far
+  bool no_comment_end = false;  // no other one closes
 
   bool active() const { return frames.empty() || frames.back().active; }
+
+  // Finds the block comments that begin in a line of code. One that never closes is none, for the lexer as well.
+  void read_comments(const Place& line) {
+    const std::string_view read = text.substr(0, line.end);
+    for (std::size_t at = std::max(line.start, comment_end); (at = read.find('/', at)) != read.npos; ++at) {
+      if (read.substr(at, 2) == "//") return;
+      if (read.substr(at, 2) != "/*" || no_comment_end) continue;
+      const std::size_t close = text.find("*/", at + 2);
+      no_comment_end = close == text.npos;
+      if (no_comment_end) return;
+      comment_end = close + 2;
+      at = comment_end - 1;
+    }
+  }
 };
 
 struct Directive {
@@ -182,10 +198,13 @@ class Engine {
       if (output_.text.size() > kOutputLimit)
         return fail_at(with_limit("the expanded shader source is too large", kOutputLimit, " bytes"), file, place);
       const std::size_t first = line->find_first_not_of(" \t\n\v\f\r");
-      if (first == line->npos || (*line)[first] != '#')
+      const bool is_code = first == line->npos || (*line)[first] != '#' || place.start + first < file.comment_end;
+      if (is_code) {
+        file.read_comments(place);
         code_line(file, *line);
-      else if (Failure failure = directive_line(file, *line, place))
+      } else if (Failure failure = directive_line(file, *line, place)) {
         return failure;
+      }
     }
     if (!file.frames.empty()) return fail_at("unterminated conditional directive", file, file.frames.back().opened);
     return std::nullopt;

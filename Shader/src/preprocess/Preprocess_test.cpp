@@ -52,6 +52,10 @@ TEST(Preprocess, Lines) {
       {"#if 0\n#ifdef 1 2\n#if (\n#endif\n#endif\n#define\n#include nothing\n#endif", ""},
       {"#define F(a, (b, c)) 0\n#if F\nx\n#endif", "#define F(a, (b, c)) 0\n"},
       {"one \\  \ntwo", "one \ntwo\n"},
+      // Nothing in a comment is a directive, and one that never closes is no comment.
+      {"a /* b */ /* //\n#define X 1\n#include \"gone.h\"\n#if 0 */ c\n#ifdef X\nx\n#endif\n// /*\n#define "
+       "Y\n/*\n#undef Y",
+       "a /* b */ /* //\n#define X 1\n#include \"gone.h\"\n#if 0 */ c\n// /*\n#define Y\n/*\n#undef Y\n"},
       {"\uFEFF#if 1\n\uFEFF\n#endif", "\uFEFF\n"},
       {"#define M \\\n  1\n#if M == 1\nx\n#endif", "#define M \\\n  1\nx\n"},
       // The blanks behind the backslash would end the macro for the lexer.
