@@ -4,14 +4,10 @@
 
 namespace xlat::identity {
 
-std::string build_identity(int revision, std::string_view library, std::string_view language_version,
-                           std::string_view mode) {
-  return std::to_string(revision) + ':' + std::string(library) + "-msl" + std::string(language_version) + '-' +
-         std::string(mode);
-}
-
 const std::string& compiler_identity() {
-  static const std::string identity = build_identity(kRevision, language::kLibraryVersion, "2.0", "untransformed");
+  constexpr int kRevision = 10;
+  static const std::string identity = std::to_string(kRevision) + ':' + std::string(language::kLibraryVersion) + '.' +
+                                      std::string(kSourcesDigest) + "-msl2.0-untransformed";
   return identity;
 }
 

@@ -1,5 +1,5 @@
-// Names the build of the translator. Raise the revision with every change that makes other programs of the same
-// request: the host keeps translated programs for as long as this text stays the same.
+// Names the build of the translator. The host keeps translated programs for as long as this text stays the same, so it
+// changes with the sources of the translator and with the library that it was built with.
 #pragma once
 
 #include <string>
@@ -7,10 +7,7 @@
 
 namespace xlat::identity {
 
-constexpr int kRevision = 10;
-
-std::string build_identity(int revision, std::string_view library, std::string_view language_version,
-                           std::string_view mode);
+extern const std::string_view kSourcesDigest;  // the build writes it
 
 const std::string& compiler_identity();
 

@@ -1,0 +1,10 @@
+# Writes the file OUTPUT, which tells the translator the digest of its own sources in the folder SOURCES.
+file(GLOB_RECURSE sources ${SOURCES}/*.cpp ${SOURCES}/*.h)
+list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
+foreach(source IN LISTS sources)
+  file(SHA256 ${source} digest)
+  string(APPEND digests ${digest})
+endforeach()
+string(SHA256 digest "${digests}")
+string(SUBSTRING ${digest} 0 12 digest)
+file(WRITE ${OUTPUT} "#include \"Identity.h\"\n\nconstinit const std::string_view xlat::identity::kSourcesDigest = \"${digest}\";\n")
