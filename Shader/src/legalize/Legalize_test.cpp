@@ -108,6 +108,21 @@ void main() {
     EXPECT_THAT(text, HasSubstr(line));
 }
 
+TEST(Legalize, AUniformOfTheOtherStageMeansWhatThisStageSays) {
+  const std::string vertex =
+      "uniform bool u_On;\nuniform float speed;\nuniform vec4 g_Texture3;\n"
+      "void main() { gl_Position = g_Texture3 * speed * u_On; }\n";
+  const LegalProgram program = legal({.vertex = vertex,
+                                      .fragment = R"(
+uniform sampler2D g_Texture3;
+float speed(float x) { return x * 2.0; }
+void main() { gl_FragColor = u_On ? texSample2D(g_Texture3, CAST2(speed(1.0))) : CAST4(0); }
+)",
+                                      .planar_slots = {3},
+                                      .high_bindings = true});
+  EXPECT_THAT(program.fragment->text, HasSubstr("(u_On != 0u)) ? _we_plane3(vec2(speed(1.0)))"));
+}
+
 TEST(Legalize, WholeArraysAreWrittenOutWithinLimits) {
   const auto shader = [](const std::string& count, int reads) {
     std::string text = "uniform float u[" + count + "];\nfloat f(float all[" + count +

@@ -101,12 +101,15 @@ class StageWriter {
       body_.push_back({Item::Raw{"void " + fresh("_we_discard", taken_) + "() { discard; }"}});
   }
 
+  const std::optional<block::UniformType>& declared_type(const Member& member) const {
+    return stage_ == StageKind::Vertex ? member.vertex_type : member.fragment_type;
+  }
+
   // The block is the same in both stages, but a name that only the other one declares may mean something else here.
   void name_members() {
     members_ = input_.members;
     for (Member& member : members_) {
-      const auto& declared = stage_ == StageKind::Vertex ? member.vertex_type : member.fragment_type;
-      if (!declared && taken_.contains(member.name)) member.name = fresh(member.name, taken_);
+      if (!declared_type(member) && input_.decls.names.contains(member.name)) member.name = fresh(member.name, taken_);
       if (member.name != member.source_name) member_names_.emplace(member.name, member.source_name);
     }
   }
@@ -118,10 +121,10 @@ class StageWriter {
       for (const auto& [name, legal_name] : kDrawParameters)
         globals_.emplace(name, rewrite::Renamed{std::string(legal_name)});
 
+    // Those of the other stage too: some authors declare a uniform in one stage and read it in both.
     for (const Member& member : members_) {
-      const auto& declared = stage_ == StageKind::Vertex ? member.vertex_type : member.fragment_type;
-      if (!declared || member.is_plane) continue;
-      const std::uint8_t width = float_width(*declared);
+      if (member.is_plane) continue;
+      const std::uint8_t width = float_width(declared_type(member).value_or(member.type));
       const bool is_narrower = !member.count && width != 0 && width < float_width(member.type);
       globals_.emplace(member.name, rewrite::Uniform{member.read, member.count,
                                                      is_narrower ? std::string("xyz").substr(0, width) : ""});
@@ -130,12 +133,13 @@ class StageWriter {
     for (const collect::TextureDecl& texture : input_.decls.textures)
       globals_.insert_or_assign(texture.name, rewrite::Texture{texture.kind, {}});
     for (const std::uint8_t slot : input_.planes) {
-      const auto texture = globals_.find(names::texture_name(slot));
-      if (texture == globals_.end()) continue;
+      const auto global = globals_.find(names::texture_name(slot));
+      auto* texture = global == globals_.end() ? nullptr : std::get_if<rewrite::Texture>(&global->second);
+      if (!texture) continue;  // only the other stage has it
       const std::string number = std::to_string(slot);
       std::string function = fresh("_we_plane" + number, taken_);
       conversions_.emplace(slot, fresh("_we_nv12_convert" + number, taken_));
-      std::get<rewrite::Texture>(texture->second).plane = {slot, std::move(function)};
+      texture->plane = {slot, std::move(function)};
     }
   }
 

@@ -117,14 +117,8 @@ Failure drop_shared_uniforms(Module& geometry, const TextMap<std::string>& verte
   return std::nullopt;
 }
 
-// The geometry stage on its own: its code, without the bound that was written before its entry point.
-struct Geometry {
-  Module module;
-  std::vector<Field> inputs;
-  std::vector<Field> outputs;
-};
-
-Result<Geometry, LoweringError> read_geometry(std::string_view text, std::uint32_t max_vertices) {
+// The geometry stage, without the bound that was written before its entry point.
+Result<Module, LoweringError> read_geometry(std::string_view text, std::uint32_t max_vertices) {
   const std::vector<lexer::Token> tokens = lexer::lex(text);
   auto expansion = dialect::expand::expand(tokens);
   if (!expansion) return LoweringError{"point geometry macros: " + expansion.error().message};
@@ -138,24 +132,23 @@ Result<Geometry, LoweringError> read_geometry(std::string_view text, std::uint32
   if (*count != std::int64_t(max_vertices))
     return LoweringError{"point geometry declares " + std::to_string(*count) + " output vertices, caller requested " +
                          std::to_string(max_vertices)};
-
-  auto inputs = interface_of(*module, {"in"});
-  if (!inputs) return std::move(inputs.error());
-  auto outputs = interface_of(*module, {"out"});
-  if (!outputs) return std::move(outputs.error());
-  return Geometry{*std::move(module), *std::move(inputs), *std::move(outputs)};
+  return *std::move(module);
 }
 
-Failure check_interfaces(const std::vector<Field>& vertex_outputs, const Geometry& geometry) {
-  for (const Field& input : geometry.inputs) {
+Failure check_inputs(const std::vector<Field>& inputs, const std::vector<Field>& vertex_outputs) {
+  for (const Field& input : inputs) {
     const auto output = std::ranges::find(vertex_outputs, input.name, &Field::name);
     if (output == vertex_outputs.end())
       return LoweringError{"geometry input `" + input.name + "` is not produced by the vertex stage"};
     if (output->type != input.type)
       return LoweringError{"geometry input `" + input.name + "` has a different type from the vertex output"};
   }
-  const auto position = std::ranges::find(geometry.outputs, "gl_Position", &Field::name);
-  if (position == geometry.outputs.end() || position->type != "vec4")
+  return std::nullopt;
+}
+
+Failure check_position(const std::vector<Field>& outputs) {
+  const auto position = std::ranges::find_if(outputs, &Field::is_position);
+  if (position == outputs.end() || position->type != "vec4")
     return LoweringError{"point geometry must declare an output vec4 gl_Position"};
   return std::nullopt;
 }
@@ -253,35 +246,39 @@ Result<std::string, LoweringError> lower(std::string_view vertex_text, std::stri
   if (!vertex_outputs) return std::move(vertex_outputs.error());
   const bool declares_position = std::ranges::any_of(*vertex_outputs, &Field::is_position);
   if (!declares_position) vertex_outputs->push_back({"gl_Position", "vec4"});
-  if (auto failure = check_interfaces(*vertex_outputs, *geometry)) return *std::move(failure);
+  const auto inputs = interface_of(*geometry, {"in"});
+  if (!inputs) return inputs.error();
+  if (auto failure = check_inputs(*inputs, *vertex_outputs)) return *std::move(failure);
+  const auto outputs = interface_of(*geometry, {"out"});
+  if (!outputs) return outputs.error();
+  if (auto failure = check_position(*outputs)) return *std::move(failure);
 
   NewNames names(vertex_text, geometry_text);
   if (!names.reserve(request.output_index_attribute))
     return LoweringError{"point geometry output-index attribute collides with an author identifier"};
   const Parts parts(names);
   const Renaming vertex_names = vertex_renaming(*vertex_outputs, parts, names);
-  const auto geometry_names = geometry_renaming(geometry->module, parts, names);
+  const auto geometry_names = geometry_renaming(*geometry, parts, names);
   if (!geometry_names) return geometry_names.error();
   if (!has_one_entry(*vertex)) return LoweringError{"point vertex stage needs exactly one void main() entry"};
-  if (!has_one_entry(geometry->module))
-    return LoweringError{"point geometry stage needs exactly one void main() entry"};
+  if (!has_one_entry(*geometry)) return LoweringError{"point geometry stage needs exactly one void main() entry"};
 
   make_ordinary(*vertex, {"varying", "out"});
-  std::erase_if(geometry->module.items, [](const Item& item) {
+  std::erase_if(geometry->items, [](const Item& item) {
     const auto* decl = item.as<Item::Var>();
     return decl && decl->has_word("in");
   });
-  make_ordinary(geometry->module, {"out"});
+  make_ordinary(*geometry, {"out"});
   if (auto reason = rename(*vertex, vertex_names)) return LoweringError{*std::move(reason)};
-  if (auto reason = rename(geometry->module, *geometry_names)) return LoweringError{*std::move(reason)};
-  if (auto failure = drop_shared_uniforms(geometry->module, uniforms_of(*vertex))) return *std::move(failure);
+  if (auto reason = rename(*geometry, *geometry_names)) return LoweringError{*std::move(reason)};
+  if (auto failure = drop_shared_uniforms(*geometry, uniforms_of(*vertex))) return *std::move(failure);
 
-  std::string text = declarations(parts, *vertex_outputs, geometry->outputs, request);
+  std::string text = declarations(parts, *vertex_outputs, *outputs, request);
   if (!declares_position) text += "vec4 " + vertex_names.names.at("gl_Position") + ";\n";
   text += append_function(parts, request.max_vertices);
   text += dialect::print::module_to_string(*vertex);
-  text += dialect::print::module_to_string(geometry->module);
-  return text + entry_point(parts, *vertex_outputs, vertex_names, geometry->outputs, request);
+  text += dialect::print::module_to_string(*geometry);
+  return text + entry_point(parts, *vertex_outputs, vertex_names, *outputs, request);
 }
 
 }  // namespace xlat::point_geometry
