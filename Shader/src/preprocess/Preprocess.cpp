@@ -8,6 +8,7 @@
 #include "preprocess/Condition.h"
 #include "preprocess/DirectiveLine.h"
 #include "preprocess/Lighting.h"
+#include "preprocess/LineReader.h"
 #include "preprocess/MacroTable.h"
 
 namespace xlat::preprocess {
@@ -26,12 +27,6 @@ std::string with_limit(std::string_view what, std::size_t limit, std::string_vie
   return std::string(what) + " (limit " + std::to_string(limit) + std::string(unit) + ")";
 }
 
-struct Place {
-  std::size_t line = 0;
-  std::size_t start = 0;
-  std::size_t end = 0;
-};
-
 struct CondFrame {
   Place opened;
   bool parent_active = false;
@@ -40,63 +35,14 @@ struct CondFrame {
   bool seen_else = false;
 };
 
-// The lines of a text, without their line ends, and without the mark that Windows editors put before the first one.
-class Lines {
- public:
-  explicit Lines(std::string_view text)
-      : text_(text), at_(text.starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0) {}
-
-  std::optional<std::string_view> next() {
-    if (at_ >= text_.size()) return std::nullopt;
-    const std::size_t start = at_;
-    const std::size_t feed = text_.find('\n', start);
-    at_ = feed == text_.npos ? text_.size() : feed + 1;
-    std::size_t end = std::min(feed, text_.size());
-    if (feed != text_.npos && end > start && text_[end - 1] == '\r') --end;
-    last_ = {last_.line + 1, start, end};
-    return text_.substr(start, end - start);
-  }
-
-  // Where the line that `next` gave last stands.
-  const Place& last() const { return last_; }
-
- private:
-  static constexpr std::string_view kByteOrderMark = "\uFEFF";
-
-  std::string_view text_;
-  std::size_t at_;
-  Place last_;
-};
-
 // One file being expanded: the stage itself or an include.
 struct File {
   std::string_view text;
   const std::string* path;  // null for the stage
-  Lines lines{text};
+  LineReader lines{text};
   std::vector<CondFrame> frames;
-  std::size_t comment_end = 0;  // of the last block comment that began so far
-  bool no_comment_end = false;  // no other one closes
 
   bool active() const { return frames.empty() || frames.back().active; }
-
-  // Finds the block comments that begin in a line of code. One that never closes is none, for the lexer as well.
-  void read_comments(const Place& line) {
-    const std::string_view read = text.substr(0, line.end);
-    for (std::size_t at = std::max(line.start, comment_end); (at = read.find('/', at)) != read.npos; ++at) {
-      if (read.substr(at, 2) == "//") return;
-      if (read.substr(at, 2) != "/*" || no_comment_end) continue;
-      const std::size_t close = text.find("*/", at + 2);
-      no_comment_end = close == text.npos;
-      if (no_comment_end) return;
-      comment_end = close + 2;
-      at = comment_end - 1;
-    }
-  }
-};
-
-struct Directive {
-  std::string_view raw;  // with its continuation lines
-  Place place;
 };
 
 struct StackEntry {
@@ -145,21 +91,6 @@ std::optional<std::string> fact_value(std::string_view value) {
   return value.empty() ? std::nullopt : std::optional<std::string>(value);
 }
 
-bool ends_in_backslash(std::string_view line) { return characters::trim_end(line).ends_with('\\'); }
-
-// Reads on behind a line that a backslash continues. Blanks between a backslash and its line end are dropped, so that
-// the lexer sees the same continuation.
-void join_continuations(std::string_view first, Lines& lines, std::string& joined) {
-  joined = characters::trim_end(first);
-  for (bool continues = true; continues;) {
-    const std::optional<std::string_view> line = lines.next();
-    if (!line) return;
-    const std::string_view trimmed = characters::trim_end(*line);
-    if (!trimmed.empty()) continues = trimmed.ends_with('\\');
-    joined.append("\n").append(continues ? trimmed : *line);
-  }
-}
-
 class Engine {
  public:
   Engine(request::StageKind stage, source::IncludeSource& includes, Options options)
@@ -193,18 +124,14 @@ class Engine {
 
   Failure expand(std::string_view text, const std::string* path) {
     File file{text, path};
-    while (const std::optional<std::string_view> line = file.lines.next()) {
-      const Place place = file.lines.last();
+    while (const std::optional<Line> line = file.lines.next()) {
       if (output_.text.size() > kOutputLimit)
-        return fail_at(with_limit("the expanded shader source is too large", kOutputLimit, " bytes"), file, place);
-      const std::size_t first = line->find_first_not_of(" \t\n\v\f\r");
-      const bool is_code = first == line->npos || (*line)[first] != '#' || place.start + first < file.comment_end;
-      if (is_code) {
-        file.read_comments(place);
-        code_line(file, *line);
-      } else if (Failure failure = directive_line(file, *line, place)) {
+        return fail_at(with_limit("the expanded shader source is too large", kOutputLimit, " bytes"), file,
+                       line->place);
+      if (!line->is_directive)
+        code_line(file, line->text);
+      else if (Failure failure = directive_line(file, *line))
         return failure;
-      }
     }
     if (!file.frames.empty()) return fail_at("unterminated conditional directive", file, file.frames.back().opened);
     return std::nullopt;
@@ -218,27 +145,23 @@ class Engine {
     if (file.active() || options_.keep_inactive) emit_code(line);
   }
 
-  Failure directive_line(File& file, std::string_view line, const Place& place) {
+  Failure directive_line(File& file, Line directive) {
     std::string joined;
-    Directive directive{line, place};
-    if (ends_in_backslash(line)) {
-      join_continuations(line, file.lines, joined);
-      directive = {joined, {place.line, place.start, file.lines.last().end}};
-    }
-    const std::string_view name = directive_name(directive.raw);
+    file.lines.join_continuations(directive, joined);
+    const std::string_view name = directive_name(directive.text);
     static constexpr std::string_view kConditionals[] = {"if", "ifdef", "ifndef", "elif", "else", "endif"};
     if (std::ranges::find(kConditionals, name) != std::end(kConditionals)) {
-      Failure failure = conditional(file, directive, parse_directive(directive.raw));
-      if (!failure && options_.keep_inactive) emit_code(directive.raw);
+      Failure failure = conditional(file, directive, parse_directive(directive.text));
+      if (!failure && options_.keep_inactive) emit_code(directive.text);
       return failure;
     }
-    if (file.active()) return active_directive(file, directive, parse_directive(directive.raw));
+    if (file.active()) return active_directive(file, directive, parse_directive(directive.text));
     if (options_.keep_inactive && name != "define" && name != "require")
-      emit_code(name == "include" ? std::string(directive.raw) : parse_directive(directive.raw).normalized);
+      emit_code(name == "include" ? std::string(directive.text) : parse_directive(directive.text).normalized);
     return std::nullopt;
   }
 
-  Failure active_directive(File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure active_directive(File& file, const Line& directive, const DirectiveLine& line) {
     if (line.name == "define") return define(file, directive, line);
     if (line.name == "undef") return undefine(file, directive, line);
     if (line.name == "include") return include(file, directive, line);
@@ -249,7 +172,7 @@ class Engine {
     return std::nullopt;
   }
 
-  Failure conditional(File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure conditional(File& file, const Line& directive, const DirectiveLine& line) {
     if (line.name == "elif") return elif_branch(file, directive, line);
     if (line.name == "else") return else_branch(file, directive, line);
     if (line.name == "endif") {
@@ -272,7 +195,7 @@ class Engine {
     return std::nullopt;
   }
 
-  Failure elif_branch(File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure elif_branch(File& file, const Line& directive, const DirectiveLine& line) {
     if (file.frames.empty()) return fail_at("unmatched #elif directive", file, directive.place);
     CondFrame& frame = file.frames.back();
     if (frame.seen_else) return fail_at("#elif after #else directive", file, directive.place);
@@ -284,7 +207,7 @@ class Engine {
     return std::nullopt;
   }
 
-  Failure else_branch(File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure else_branch(File& file, const Line& directive, const DirectiveLine& line) {
     if (file.frames.empty()) return fail_at("unmatched #else directive", file, directive.place);
     CondFrame& frame = file.frames.back();
     if (frame.seen_else) return fail_at("duplicate #else directive", file, directive.place);
@@ -296,7 +219,7 @@ class Engine {
   }
 
   // A condition on values that only the running shader knows counts as false, with a warning.
-  Failure condition(const File& file, const Directive& directive, const DirectiveLine& line, bool& holds) {
+  Failure condition(const File& file, const Line& directive, const DirectiveLine& line, bool& holds) {
     const Result<bool, std::string> result = expr::evaluate(line.args, macros_);
     if (reads_too_much()) return fail_at(too_much_read(), file, directive.place);
     if (result) {
@@ -319,7 +242,7 @@ class Engine {
     return std::nullopt;
   }
 
-  Failure define(const File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure define(const File& file, const Line& directive, const DirectiveLine& line) {
     const std::optional<Definition> definition = parse_define(line.args);
     if (!definition) return fail_at("#define expects a macro name", file, directive.place);
     macros_.set(definition->name, definition->body.empty() ? "1" : definition->body);
@@ -329,7 +252,7 @@ class Engine {
     return std::nullopt;
   }
 
-  Failure undefine(const File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure undefine(const File& file, const Line& directive, const DirectiveLine& line) {
     if (!characters::is_name(line.args)) return fail_at("#undef expects a single macro name", file, directive.place);
     macros_.remove(line.args);
     write(line.normalized);
@@ -337,7 +260,7 @@ class Engine {
     return std::nullopt;
   }
 
-  Failure include(const File& file, const Directive& directive, const DirectiveLine& line) {
+  Failure include(const File& file, const Line& directive, const DirectiveLine& line) {
     const auto fail = [&](std::string message) { return fail_at(std::move(message), file, directive.place); };
     const std::optional<std::string> path = parse_include(line.args);
     if (!path) return fail("#include expects a quoted include path");
