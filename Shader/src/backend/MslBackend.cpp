@@ -164,7 +164,8 @@ Translated translate_module(StageKind kind, moduleir::Module module, std::string
     moves.push_back({slots->variables[i], binding::gpu_binding(binding)});
     metal_slots.push_back({spirv::descriptor_set(kind), binding::gpu_binding(binding), binding.slot});
   }
-  const spirv::Words ready = spirv::move_bindings(spirv::zero_variables(module.words()), kind, moves);
+  const spirv::Words ready =
+      spirv::move_bindings(spirv::sign_remainders(spirv::zero_variables(module.words())), kind, moves);
 
   const std::string complaint = language::validate(ready);
   if (!complaint.empty()) return failure(kind, Pass::Validate, "validation failed: " + complaint, {}, text);

@@ -131,6 +131,16 @@ void main() { Light light; bool lit; if (lit) light.range[1] = 1.0; colour = sha
   EXPECT_EQ(language::validate(vertex.payload.spirv), "");
 }
 
+TEST(MslBackend, ARemainderHasTheSignOfItsDividend) {
+  const StageTranslation stage = translate(StageKind::Fragment, R"(
+layout(location = 0) flat in ivec2 cell;
+layout(location = 0) out vec4 colour;
+void main() { colour = vec4(cell % 3, cell.x % cell.y, 1); }
+)");
+  EXPECT_EQ(language::validate(stage.payload.spirv), "");
+  EXPECT_THAT(stage.payload.msl_source, HasSubstr("in.cell.x - in.cell.y * (in.cell.x / in.cell.y)"));
+}
+
 TEST(MslBackend, VaryingsBeyondTheLocationsShareThem) {
   std::string outputs;
   std::string inputs;

@@ -154,6 +154,12 @@ Words zero_variables(const Words& words) {
   return result;
 }
 
+Words sign_remainders(Words words) {
+  for (std::size_t at = kHeaderWords; at < words.size(); at += words[at] >> 16)
+    if (op_of(words[at]) == spv::Op::OpSMod) words[at] = first_word(spv::Op::OpSRem, words[at] >> 16);
+  return words;
+}
+
 std::uint32_t descriptor_set(request::StageKind stage) { return stage == request::StageKind::Vertex ? 0 : 1; }
 
 Words move_bindings(Words words, request::StageKind stage, std::span<const GpuBinding> bindings) {

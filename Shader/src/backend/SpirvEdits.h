@@ -18,6 +18,10 @@ using Words = std::vector<std::uint32_t>;
 // what was drawn before.
 Words zero_variables(const Words& words);
 
+// Lets the remainder of integers have the sign of the dividend, as the dialect's has. GLSL leaves it open, and the
+// library takes the divisor's.
+Words sign_remainders(Words words);
+
 struct GpuBinding {
   moduleir::Id variable = 0;
   std::uint32_t binding = 0;
