@@ -47,6 +47,18 @@ std::string SizeText(const gpu::TextureDesc& desc) {
   return std::to_string(desc.width) + "x" + std::to_string(desc.height);
 }
 
+// Whether every pixel of the target gets one of the picture's.
+bool Covers(const Composition& plan, const gpu::TextureDesc& target) {
+  return plan.x <= 0 && plan.y <= 0 && plan.x + plan.width >= target.width && plan.y + plan.height >= target.height &&
+         plan.scissorX == 0 && plan.scissorY == 0 && plan.scissorWidth == target.width &&
+         plan.scissorHeight == target.height;
+}
+
+bool ShowsPixelByPixel(const Composition& plan, const gpu::TextureDesc& picture) {
+  return plan.width == picture.width && plan.height == picture.height && std::round(plan.x) == plan.x &&
+         std::round(plan.y) == plan.y;
+}
+
 // What of a side of the picture lies on the target, from 0 to 1.
 struct Share {
   double from = 0, to = 1;
@@ -90,15 +102,17 @@ bool Presentation::build(gpu::Format drawable, std::string& error) {
     error = "presentation vertices could not be allocated";
     return false;
   }
-  sampler_ = gpu_.device->makeSampler({});
-  if (!sampler_) error = "presentation sampler could not be created";
-  return sampler_ != nullptr;
+  smooth_ = gpu_.device->makeSampler({});
+  exact_ = gpu_.device->makeSampler({.magLinear = false, .minLinear = false});
+  if (smooth_ && exact_) return true;
+  error = "presentation sampler could not be created";
+  return false;
 }
 
 void Presentation::releaseSurface() {
   library_ = nullptr;
   corners_ = flippedCorners_ = nullptr;
-  sampler_ = nullptr;
+  smooth_ = exact_ = nullptr;
 }
 
 void Presentation::releaseAll() {
@@ -140,7 +154,7 @@ bool Presentation::encodeScaledCopy(gpu::CommandBuffer& commands, const gpu::Ref
   encoder->setPipeline(pipeline);
   encoder->setBuffer(gpu::Stage::Vertex, corners_, 0, 0);
   encoder->setTexture(gpu::Stage::Fragment, source, 0);
-  encoder->setSampler(gpu::Stage::Fragment, sampler_, 0);
+  encoder->setSampler(gpu::Stage::Fragment, smooth_, 0);
   encoder->draw(gpu::Prim::TriangleStrip, 0, 4);
   encoder->end();
   return true;
@@ -164,7 +178,7 @@ bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Re
 
   const Vector3f border = IsLinearFormat(desc.format) ? linearBorder(plan.border) : plan.border;
   const auto encoder = commands.render({.color = {.texture = target,
-                                                  .load = gpu::Load::Clear,
+                                                  .load = Covers(plan, desc) ? gpu::Load::DontCare : gpu::Load::Clear,
                                                   .store = gpu::Store::Store,
                                                   .clear = {border[0], border[1], border[2], 1}}});
   if (!encoder) return false;
@@ -174,7 +188,8 @@ bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Re
   }
   encoder->setPipeline(pipeline(desc.format, transfer));
   encoder->setTexture(gpu::Stage::Fragment, picture, 0);
-  encoder->setSampler(gpu::Stage::Fragment, sampler_, 0);
+  // Where the CPU does the GPU's work, smoothing takes half the time of a quiet frame.
+  encoder->setSampler(gpu::Stage::Fragment, ShowsPixelByPixel(plan, picture->desc()) ? exact_ : smooth_, 0);
   drawPicture(*encoder, plan, desc);
   encoder->end();
   return true;

@@ -50,7 +50,7 @@ class Presentation {
   gpu::Ref<gpu::Library> library_;
   std::map<std::pair<gpu::Format, PresentTransfer>, gpu::Ref<gpu::RenderPipeline>> pipelines_;
   gpu::Ref<gpu::Buffer> corners_, flippedCorners_;
-  gpu::Ref<gpu::Sampler> sampler_;
+  gpu::Ref<gpu::Sampler> smooth_, exact_;
   Vector3f border_, linearBorder_;  // the last one asked for; black is black either way
 };
 

@@ -51,6 +51,8 @@ TEST_F(PresentationTest, PutsThePictureBetweenItsBorders) {
   EXPECT_EQ(show({kRed, kGreen}, plan, 4), (Row{kBlue, kGreen, kRed, kBlue}));
   plan.scissorX = 2;
   EXPECT_EQ(show({kRed, kGreen}, plan, 4), (Row{kBlue, kBlue, kRed, kBlue}));
+  plan = {.width = 2, .scissorWidth = 2, .scissorHeight = 1};
+  EXPECT_EQ(show({kRed, kGreen}, plan, 2), (Row{kRed, kGreen})) << "without a border";
 }
 
 // Zoomed in until a pixel is wider than any texture.
