@@ -1,5 +1,3 @@
-#include <cstdlib>
-
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/MetalRender/Draws/GeometryUpload.h"
 #include "Scene/MetalRender/Draws/UniformWriting.h"
@@ -7,6 +5,7 @@
 #include "Scene/MetalRender/MetalRenderImpl.h"
 #include "Scene/MetalRender/Passes/ClearEncoding.h"
 #include "Scene/Scene.h"
+#include "Utils/EnvironmentSwitch.h"
 #include "Utils/RendererCounters.h"
 
 namespace zadaradud::metal {
@@ -14,10 +13,7 @@ namespace {
 
 // Off, pictures are shown as soon as they are ready.
 bool PresentPacingSwitch() {
-  static const bool on = [] {
-    const char* value = std::getenv("ZORVANE_VSYNC_PACING");
-    return !value || std::string_view(value) != "0";
-  }();
+  static const bool on = SwitchedOnByEnvironment("ZORVANE_VSYNC_PACING");
   return on;
 }
 
@@ -61,6 +57,7 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
   textures.refreshRuntimeImages(scene);
   if (!videos.beginFrame(scene, *commands, error)) return abandonFrame(error);
   if (!writeUniforms(scene, error)) return abandonFrame(error);
+  followClearColour(scene);
   shortcuts.plan(graph, *graph.uniforms[slots.current()]);
   if (!uploadGeometry(error)) return abandonFrame(error);
   if (!passes.encode(*commands, scene, slots.current(), error)) return abandonFrame(error);
@@ -68,7 +65,7 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
 }
 
 bool MetalRender::Impl::followSurface(Scene& scene) {
-  if (sizing.followFramingSwitch(scene, graphCompiled)) staticCache.InvalidateAll();
+  if (sizing.followFramingSwitch(scene)) staticCache.InvalidateAll();
   return !sizing.resizePending() || resizeTargets(scene);
 }
 
@@ -112,12 +109,8 @@ bool MetalRender::Impl::writeUniforms(Scene& scene, std::string& error) {
   IShaderValueUpdater* updater = scene.shaderValueUpdater.get();
   std::byte* block = graph.uniforms[slots.current()]->contents();
   for (std::size_t i = 0; i < graph.passes.size(); ++i) {
-    ScenePassDescription& pass = graph.passes[i];
-    if (pass.clearToSceneColor) {
-      const Vector3f& c = scene.clearColor;
-      pass.clearColor = {c[0], c[1], c[2], 1};
-    }
     if (!PassDraws(graph, i)) continue;
+    const ScenePassDescription& pass = graph.passes[i];
     PreparedPass& prepared = graph.prepared[i];
     if (prepared.uniformLength != 0)
       WriteUniforms(scene, pass, prepared, textures, videos, block + prepared.uniformOffset, error);
@@ -126,6 +119,12 @@ bool MetalRender::Impl::writeUniforms(Scene& scene, std::string& error) {
   }
   if (updater) updater->FrameEnd();
   return error.empty();
+}
+
+void MetalRender::Impl::followClearColour(const Scene& scene) {
+  const Vector3f& c = scene.clearColor;
+  for (ScenePassDescription& pass : graph.passes)
+    if (pass.clearToSceneColor) pass.clearColor = {c[0], c[1], c[2], 1};
 }
 
 bool MetalRender::Impl::uploadGeometry(std::string& error) {
@@ -143,11 +142,13 @@ bool MetalRender::Impl::present(const Scene& scene, gpu::CommandBuffer& commands
   // Without a drawable the picture is not shown, but what later frames build on is drawn.
   const auto drawable = surface.layer->nextDrawable();
   if (drawable) {
-    std::string ignored;
+    std::string error;
     const gpu::TextureDesc& shown = drawable->texture()->desc();
     const Composition plan = PlanComposition(surface, scene, sizing.window(), shown.width, shown.height);
-    if (!presentation.encodeComposition(commands, drawable->texture(), targets.output(), plan, ignored))
+    if (!presentation.encodeComposition(commands, drawable->texture(), targets.output(), plan, error)) {
+      if (!error.empty()) fail(std::move(error));
       return abandonFrame("the frame could not be composed onto the surface");
+    }
     commands.present(drawable, PresentPacingSwitch() ? presentHold : 0);
   }
 

@@ -13,21 +13,14 @@ namespace {
 
 constexpr std::uint32_t kUniformAlignment = 256;
 
-// What an earlier graph of the scene left behind serves one compilation, whatever becomes of it.
-class Held {
- public:
-  Held(SceneTargets& targets, SceneTextures& textures) : targets_(targets), textures_(textures) {}
-  ~Held() {
-    targets_.releaseHeld();
-    textures_.releaseHeld();
-  }
-  Held(const Held&) = delete;
-  Held& operator=(const Held&) = delete;
-
- private:
-  SceneTargets& targets_;
-  SceneTextures& textures_;
-};
+// Readers of pictures may leave out what the surface is too small to show.
+void TellSurfaceSize(Scene& scene, const SurfaceState& surface) {
+  if (!scene.imageSource) return;
+  if (scene.followsSurface)
+    scene.imageSource->SetTextureSurfaceSize(0, 0);
+  else
+    scene.imageSource->SetTextureSurfaceSize(surface.width, surface.height);
+}
 
 void TellScreenSize(Scene& scene, const TargetSizing& sizing) {
   if (!scene.shaderValueUpdater) return;
@@ -41,30 +34,31 @@ void TellScreenSize(Scene& scene, const TargetSizing& sizing) {
 
 bool MetalRender::Impl::compile(Scene& scene, rg::RenderGraph& renderGraph) {
   releaseGraph();
-  const Held held(targets, textures);
-  if (scene.imageSource) {
-    const bool any = scene.followsSurface;
-    scene.imageSource->SetTextureSurfaceSize(any ? 0 : surface.width, any ? 0 : surface.height);
-  }
+  std::string error;
+  graphCompiled = prepareGraph(scene, renderGraph, error);
+  releaseHeld();  // it serves one compilation, whatever becomes of it
+  if (!graphCompiled) return fail(std::move(error));
+  compiledScene = &scene;
+  lastError.clear();
+  return true;
+}
+
+bool MetalRender::Impl::prepareGraph(Scene& scene, const rg::RenderGraph& renderGraph, std::string& error) {
+  TellSurfaceSize(scene, surface);
   sizing.alignWindow(scene, renderGraph);
   sizing.resolve(scene);
 
-  std::string error = MetalGraphRejection(scene, renderGraph);
-  if (!error.empty()) return fail(std::move(error));
-  if (!BuildScenePassDescriptions(scene, renderGraph, graph.passes, error)) return fail(std::move(error));
+  error = MetalGraphRejection(scene, renderGraph);
+  if (!error.empty() || !BuildScenePassDescriptions(scene, renderGraph, graph.passes, error)) return false;
   targets.selectSampleCounts(scene, graph.passes);
   order.compile(scene, graph, targets);
-  if (!allocateTargets(scene, error) || !targets.clearNew(scene, error)) return fail(std::move(error));
+  if (!allocateTargets(scene, error) || !targets.clearNew(scene, error)) return false;
   textures.collectRuntimeImages(scene, graph.passes);
   textures.refreshRuntimeImages(scene);
-  if (!prepareDraws(scene, error)) return fail(std::move(error));
+  if (!prepareDraws(scene, error)) return false;
   targets.bindPasses(scene, graph);
   TellScreenSize(scene, sizing);
   graph.demandReasons = ComputeDemandReasons(scene, graph, targets);
-
-  compiledScene = &scene;
-  graphCompiled = true;
-  lastError.clear();
   return true;
 }
 
@@ -105,11 +99,10 @@ bool MetalRender::Impl::prepareDraws(Scene& scene, std::string& error) {
 
 bool MetalRender::Impl::resizeTargets(Scene& scene) {
   if (!inited || !graphCompiled) return fail("there is no compiled graph to resize");
-  const bool wasCropped = sizing.window().cropped();
   frameCommitted = false;
   invalidatePresentedFrame();
   sizing.resolve(scene);
-  if (wasCropped || sizing.window().cropped()) TellScreenSize(scene, sizing);
+  TellScreenSize(scene, sizing);
 
   for (ScenePassDescription& pass : graph.passes) {
     const auto follow = [&](const std::string& name, std::int32_t& width, std::int32_t& height) {

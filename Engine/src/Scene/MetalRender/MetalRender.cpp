@@ -10,19 +10,18 @@
 #include "Utils/Log.h"
 
 namespace zadaradud::metal {
-namespace {
-
-double PositiveOr1(double value) { return std::isfinite(value) && value > 0 ? value : 1; }
-
-double FramingShare(double value) { return std::isfinite(value) ? std::clamp(value, 0.0, 1.0) : 0.5; }
-
-}  // namespace
 
 bool MetalRender::Impl::fail(std::string text) {
   lastError = std::move(text);
   invalidatePresentedFrame();
   ZLOG_ERROR("metal render: %s", lastError.c_str());
   return false;
+}
+
+gpu::Ref<gpu::Layer> MetalRender::Impl::findLayer(const MetalRenderInitInfo& info) {
+  auto layer = info.layer ? gpu::layerFrom(info.layer) : nullptr;
+  if (!layer) fail(info.layer ? "the wallpaper window has no Metal layer" : "no Metal layer was provided");
+  return layer;
 }
 
 bool MetalRender::Impl::adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<gpu::Layer> layer) {
@@ -61,9 +60,13 @@ void MetalRender::Impl::releaseGraph() {
   videoPath.store(0, std::memory_order_release);
 }
 
+void MetalRender::Impl::releaseHeld() {
+  targets.releaseHeld();
+  textures.releaseHeld();
+}
+
 void MetalRender::Impl::placementChanged() {
-  if (graphCompiled && compiledScene && sizing.refreshFraming(*compiledScene, graphCompiled))
-    staticCache.InvalidateAll();
+  if (graphCompiled && sizing.refreshFraming(*compiledScene)) staticCache.InvalidateAll();
   invalidatePresentedFrame();
 }
 
@@ -71,17 +74,14 @@ MetalRender::MetalRender() : impl_(std::make_unique<Impl>()) {}
 MetalRender::~MetalRender() = default;
 
 bool MetalRender::init(const MetalRenderInitInfo& info) {
-  if (!info.layer) return impl_->fail("no Metal layer was provided");
-  const auto layer = gpu::layerFrom(info.layer);
-  if (!layer) return impl_->fail("the wallpaper window has no Metal layer");
-  if (!layer->device()) {
-    const auto device = gpu::systemDevice();
-    if (!device) return impl_->fail("this machine has no Metal device");
-    layer->setDevice(device);
-  }
-  impl_->gpu.device = layer->device();
-  impl_->gpu.queue = impl_->gpu.device->makeQueue();
-  if (!impl_->gpu.queue) return impl_->fail("a Metal command queue could not be created");
+  const auto layer = impl_->findLayer(info);
+  if (!layer) return false;
+  if (!layer->device()) layer->setDevice(gpu::systemDevice());
+  auto device = layer->device();
+  if (!device) return impl_->fail("this machine has no Metal device");
+  auto queue = device->makeQueue();
+  if (!queue) return impl_->fail("a Metal command queue could not be created");
+  impl_->gpu = {std::move(device), std::move(queue)};
   layer->setFramebufferOnly(true);
   if (!impl_->adoptSurface(info, layer)) return false;
   impl_->inited = true;
@@ -99,9 +99,8 @@ bool MetalRender::releaseSurface() {
 }
 
 bool MetalRender::resetSurface(const MetalRenderInitInfo& info) {
-  if (!info.layer) return impl_->fail("no Metal layer was provided");
-  const auto layer = gpu::layerFrom(info.layer);
-  if (!layer) return impl_->fail("the wallpaper window has no Metal layer");
+  const auto layer = impl_->findLayer(info);
+  if (!layer) return false;
   if (!impl_->gpu.device) return impl_->fail("the native renderer is not initialised");
   if (!layer->device()) layer->setDevice(impl_->gpu.device);
   if (!impl_->adoptSurface(info, layer)) return false;
@@ -119,8 +118,7 @@ void MetalRender::destroy() {
     }
   }
   impl_->releaseGraph();
-  impl_->targets.releaseHeld();
-  impl_->textures.releaseHeld();
+  impl_->releaseHeld();
   impl_->releaseSurface();
   impl_->presentation.releaseAll();
   impl_->gpu = {};
@@ -141,7 +139,7 @@ bool MetalRender::clearLastRenderGraphForRebuild() {
 
 bool MetalRender::compileRenderGraph(Scene& scene, rg::RenderGraph& graph) {
   if (impl_->inited) return impl_->compile(scene, graph);
-  impl_->targets.releaseHeld();
+  impl_->releaseHeld();
   return impl_->fail("the native renderer is not initialised");
 }
 
@@ -191,8 +189,8 @@ void MetalRender::SetZadaradudScalingFactor(double factor) {
 }
 
 void MetalRender::SetZadaradudFraming(const ZadaradudFraming& framing) {
-  impl_->surface.framingX = FramingShare(framing.panX);
-  impl_->surface.framingY = FramingShare(framing.panY);
+  impl_->surface.framingX = FramingOrMiddle(framing.panX);
+  impl_->surface.framingY = FramingOrMiddle(framing.panY);
   impl_->placementChanged();
 }
 
@@ -229,8 +227,10 @@ ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
   if (!impl_->inited || surface.width == 0 || surface.height == 0 || !camera) return {};
 
   ZadaradudScalingLayout layout = SceneScalingLayout(surface, scene, surface.width, surface.height);
-  if (scene.framed && !impl_->sizing.window().cropped() && surface.horizontalFlip)
-    layout.picture.x = static_cast<std::int32_t>(surface.width) - layout.picture.x - layout.picture.width;
+  if (scene.framed && !impl_->sizing.window().cropped() && surface.horizontalFlip) {
+    const std::int64_t right = std::int64_t{layout.picture.x} + layout.picture.width;
+    layout.picture.x = static_cast<std::int32_t>(surface.width - right);
+  }
   const Vector3d centre = camera->GetPosition();
   const double zoom = PositiveOr1(camera->projection.zoom);
   return ComputeZadaradudCursorMapping(layout, centre[0], centre[1], camera->projection.width / zoom,

@@ -26,6 +26,7 @@ struct MetalRender::Impl {
   // GraphCompilation.cpp: from a render graph to passes that are ready to run, and the same for a new size.
   bool compile(Scene& scene, rg::RenderGraph& graph);
   bool resizeTargets(Scene& scene);
+  bool prepareGraph(Scene& scene, const rg::RenderGraph& graph, std::string& error);
   bool allocateTargets(const Scene& scene, std::string& error);
   bool prepareDraws(Scene& scene, std::string& error);
 
@@ -34,6 +35,7 @@ struct MetalRender::Impl {
   bool followSurface(Scene& scene);
   void refreshLights(Scene& scene);
   void refreshDrawOrder(Scene& scene);
+  void followClearColour(const Scene& scene);
   void labelFrame(gpu::CommandBuffer& commands) const;
   bool encodeClears(Scene& scene, gpu::CommandBuffer& commands, std::string& error);
   bool writeUniforms(Scene& scene, std::string& error);
@@ -42,9 +44,11 @@ struct MetalRender::Impl {
   bool abandonFrame(std::string error);
 
   // MetalRender.cpp: its life.
+  gpu::Ref<gpu::Layer> findLayer(const MetalRenderInitInfo& info);
   bool adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<gpu::Layer> newLayer);
   void releaseSurface();
   void releaseGraph();
+  void releaseHeld();       // what the graphs before left for the next one
   void placementChanged();  // of the picture on the surface
 
   // The end of every failure: its text is what the host reads after the false.

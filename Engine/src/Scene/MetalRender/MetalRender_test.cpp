@@ -217,6 +217,11 @@ TEST_F(MetalRenderLife, TellsWhatIsWrongWithASurface) {
   EXPECT_FALSE(renderer.resetSurface(surface.info())) << "there is no device to draw with";
   EXPECT_TRUE(renderer.init(surface.info()));
   EXPECT_EQ(renderer.lastError(), "");
+
+  ASSERT_TRUE(compile());
+  gpu::failNext(gpu::Fail::Queue);
+  EXPECT_FALSE(renderer.init(surface.info()));
+  EXPECT_TRUE(draw()) << "what it had is still there";
 }
 
 // What a script clears is clear in the next frame, under the name of an alias too, and dropped frames lose no clear.

@@ -276,6 +276,7 @@ gpu::Ref<gpu::DepthState> DrawPreparation::depthStateFor(gpu::Compare compare, b
 void DrawPreparation::release() {
   readsShadowProjection_ = false;
   sharedGeometries_.clear();
+  depthStates_.clear();
 }
 
 }  // namespace zadaradud::metal

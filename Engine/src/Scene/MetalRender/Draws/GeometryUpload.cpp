@@ -1,12 +1,12 @@
 #include "Scene/MetalRender/Draws/GeometryUpload.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <string_view>
 
 #include "Scene/SceneNode.h"
+#include "Utils/EnvironmentSwitch.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -17,10 +17,7 @@ constexpr std::size_t kPadding = 16;
 
 // Off, indexed meshes are uploaded whole instead of the parts that changed.
 bool DynamicUploadDeltaSwitch() {
-  static const bool on = [] {
-    const char* value = std::getenv("ZORVANE_PARTICLE_UPLOAD_DELTA");
-    return !value || std::string_view(value) != "0";
-  }();
+  static const bool on = SwitchedOnByEnvironment("ZORVANE_PARTICLE_UPLOAD_DELTA");
   return on;
 }
 

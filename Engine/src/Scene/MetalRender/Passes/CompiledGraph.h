@@ -7,17 +7,11 @@
 #include "Scene/MetalRender/Passes/ScenePassDescription.h"
 #include "Scene/RenderGraph/DemandReasons.h"
 
-namespace zadaradud {
-class Scene;
-}
-
 namespace zadaradud::metal {
 
 // What a scene's render graph was compiled to: the passes of a frame and all that they need. Plain values, used on the
 // render thread alone. Passes are numbered by their place in `passes`, whatever order they run in.
 struct CompiledGraph {
-  const Scene* scene = nullptr;  // null while nothing is compiled
-
   std::vector<ScenePassDescription> passes;
   std::vector<PreparedPass> prepared;  // as many, or none yet
 

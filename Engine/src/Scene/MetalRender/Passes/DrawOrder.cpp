@@ -4,6 +4,7 @@
 #include <limits>
 #include <numeric>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "Scene/MetalRender/Passes/OrderedLoads.h"
 #include "Scene/RenderCommon/LayerDepth.h"
@@ -57,11 +58,11 @@ bool DrawOrder::refresh(Scene& scene, CompiledGraph& graph, const SceneTargets& 
 
 void DrawOrder::collectLayers(Scene& scene) {
   const SceneTree tree(scene);
-  std::unordered_map<const SceneNode*, bool> seen;
+  std::unordered_set<const SceneNode*> seen;
   for (std::size_t i = 0; i < scene.transparentOrder.size(); ++i) {
     const auto listed = scene.transparentOrder[i].lock();
     SceneNode* const node = listed ? tree[listed.get()].owner : nullptr;
-    if (!node || !seen.emplace(node, true).second) continue;
+    if (!node || !seen.insert(node).second) continue;
     const bool byDepth = node->drawFlags.sortClass != 0;
     node->drawFlags.positionWatched = node->drawFlags.sortClass == 1;
     layers_.push_back(

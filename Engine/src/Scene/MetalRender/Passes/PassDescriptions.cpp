@@ -15,9 +15,7 @@
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
 constexpr std::string_view kAlias = "_alias_";
-constexpr std::string_view kLightCookieAlias = "_alias_lightCookie";
 
 gpu::Compare CompareOf(rg::DrawPass::DepthCompare compare) {
   switch (compare) {
@@ -199,11 +197,11 @@ bool AddStep(Builder& builder, const rg::PassNode& node, const rg::Pass& step, S
 void MarkSceneDepth(const Scene& scene, std::vector<ScenePassDescription>& passes) {
   const std::string_view output = scene.ResolveRenderTargetName(kOutputTarget);
   const SceneRenderTarget* const target = Find(scene.renderTargets, output);
-  if (!target || !target->hasDepth || !Find(scene.renderTargets, kVolumetricsDepth)) return;
+  if (!target || !target->hasDepth || !Find(scene.renderTargets, kVolumetricsDepthTarget)) return;
   for (ScenePassDescription& pass : passes) {
     const bool draws = pass.kind == MetalPassKind::Draw || pass.kind == MetalPassKind::Clear;
     pass.writesSceneDepth = draws && pass.target == output && !pass.depthOnly && !pass.singleSampleOnly;
-    pass.readsVolumetricsDepth = std::ranges::find(pass.textures, kVolumetricsDepth) != pass.textures.end();
+    pass.readsVolumetricsDepth = std::ranges::find(pass.textures, kVolumetricsDepthTarget) != pass.textures.end();
   }
 }
 

@@ -2,24 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
+#include "Utils/EnvironmentSwitch.h"
 
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
-
 // Off, every render pass keeps all that it drew.
 bool StoreElisionSwitch() {
-  static const bool on = [] {
-    const char* value = std::getenv("ZORVANE_ATTACHMENT_STORE_ELISION");
-    return !value || std::string_view(value) != "0";
-  }();
+  static const bool on = SwitchedOnByEnvironment("ZORVANE_ATTACHMENT_STORE_ELISION");
   return on;
 }
 
@@ -177,7 +172,7 @@ gpu::RenderPassDesc PassEncoder::describeRenderPass(std::size_t i, const OpenRen
     desc.depth = {
         .texture = attachments.depth, .load = attachedBefore ? gpu::Load::Load : gpu::Load::Clear, .clear = {1.0}};
     if (multisampled && pass.target == kOutputTarget) {
-      desc.depth.resolve = targets_.texture(kVolumetricsDepth);
+      desc.depth.resolve = targets_.texture(kVolumetricsDepthTarget);
       desc.resolveDepthMin = desc.depth.resolve != nullptr;
     }
     desc.depth.store = StoreElisionSwitch() ? gpu::Store::Unknown

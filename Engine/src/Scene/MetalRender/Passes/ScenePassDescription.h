@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Platform/Gpu/Types.h"
@@ -10,6 +11,9 @@
 #include "Utils/Linalg.h"
 
 namespace zadaradud::metal {
+
+// Where volumetric lights look for the depth of the scene.
+inline constexpr std::string_view kVolumetricsDepthTarget = "_rt_volumetricsBack";
 
 enum class MetalPassKind : std::uint8_t {
   Unknown = 0,

@@ -7,10 +7,6 @@
 namespace zadaradud {
 namespace {
 
-double positiveOr1(double value) { return std::isfinite(value) && value > 0 ? value : 1; }
-
-double framingOrMiddle(double value) { return std::isfinite(value) ? std::clamp(value, 0.0, 1.0) : 0.5; }
-
 // Halves go away from zero. Any factor is allowed, so the result may not fit.
 std::int32_t toPixel(double value) {
   if (std::isnan(value)) return 0;
@@ -30,6 +26,14 @@ std::optional<ZadaradudScalingMode> ZadaradudScalingModeFromValue(std::int64_t v
   return static_cast<ZadaradudScalingMode>(value);
 }
 
+double PositiveOr1(double value) { return std::isfinite(value) && value > 0 ? value : 1; }
+
+double FramingOrMiddle(double value) { return std::isfinite(value) ? std::clamp(value, 0.0, 1.0) : 0.5; }
+
+std::uint32_t InPoints(std::uint32_t pixels, double scale) {
+  return static_cast<std::uint32_t>(std::max(toPixel(pixels / PositiveOr1(scale)), 1));
+}
+
 ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, std::uint32_t sourceWidth,
                                                      std::uint32_t sourceHeight, std::uint32_t outputWidth,
                                                      std::uint32_t outputHeight, double scale, double factor,
@@ -39,8 +43,8 @@ ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, 
   layout.sourceHeight = std::max(sourceHeight, 1u);
   layout.outputWidth = std::max(outputWidth, 1u);
   layout.outputHeight = std::max(outputHeight, 1u);
-  scale = positiveOr1(scale);
-  factor = positiveOr1(factor);
+  scale = PositiveOr1(scale);
+  factor = PositiveOr1(factor);
 
   const double ratioX = layout.outputWidth / layout.sourceWidth, ratioY = layout.outputHeight / layout.sourceHeight;
   double scaleX = 1, scaleY = 1;
@@ -63,8 +67,8 @@ ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, 
   layout.scaleY = factor * scaleY;
 
   const double width = layout.scaleX * layout.sourceWidth, height = layout.scaleY * layout.sourceHeight;
-  layout.picture = toPixels(scale, framingOrMiddle(framingX) * (layout.outputWidth - width),
-                            framingOrMiddle(framingY) * (layout.outputHeight - height), width, height);
+  layout.picture = toPixels(scale, FramingOrMiddle(framingX) * (layout.outputWidth - width),
+                            FramingOrMiddle(framingY) * (layout.outputHeight - height), width, height);
   layout.output = toPixels(scale, 0, 0, layout.outputWidth, layout.outputHeight);
   if (mode != ZadaradudScalingMode::FitOverBackdrop) return layout;
 

@@ -38,9 +38,15 @@ struct ZadaradudScalingLayout {
   bool surroundVisible = false;
 };
 
+// What stands for a scale or factor, and for a framing, that makes no sense: 1 and the middle.
+double PositiveOr1(double value);
+double FramingOrMiddle(double value);
+
+// A side of the surface in points of `scale` pixels each.
+std::uint32_t InPoints(std::uint32_t pixels, double scale);
+
 // Places a picture (source, in pixels) on a surface (output, in points of `scale` pixels each). `factor` enlarges it,
-// and the framing chooses from 0 to 1 what free space lies left of and above it, or what is cut off there. A scale,
-// factor or framing that makes no sense is taken as 1, 1 and 0.5.
+// and the framing chooses from 0 to 1 what free space lies left of and above it, or what is cut off there.
 ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, std::uint32_t sourceWidth,
                                                      std::uint32_t sourceHeight, std::uint32_t outputWidth,
                                                      std::uint32_t outputHeight, double scale, double factor,

@@ -18,13 +18,8 @@ constexpr std::uint32_t kCoarsestAlignment = 64;
 constexpr int kLongestChain = 16;
 
 bool IsPositive(double value) { return std::isfinite(value) && value > 0; }
-double PositiveOr1(double value) { return IsPositive(value) ? value : 1; }
 
 Extent2D Scaled(Extent2D size, double scale) { return {ScaledSide(size.width, scale), ScaledSide(size.height, scale)}; }
-
-std::uint32_t Points(std::uint32_t pixels, double scale) {
-  return static_cast<std::uint32_t>(std::clamp(std::round(pixels / PositiveOr1(scale)), 1.0, kLongestSide));
-}
 
 Extent2D LimitedTo(std::uint32_t maxDimension, Extent2D size) {
   const std::uint32_t longer = std::max(size.width, size.height);
@@ -33,11 +28,10 @@ Extent2D LimitedTo(std::uint32_t maxDimension, Extent2D size) {
 
 // The picture when it fills the surface, before any reduction.
 Extent2D CoverPicture(const Scene& scene, Extent2D surface, double scale) {
-  scale = PositiveOr1(scale);
   const Extent2D source = ResolveSceneSourceExtent(scene, surface);
   const PixelRect picture =
       ComputeZadaradudScalingLayout(ZadaradudScalingMode::Fill, source.width, source.height,
-                                    Points(surface.width, scale), Points(surface.height, scale), scale, 1, 0.5, 0.5)
+                                    InPoints(surface.width, scale), InPoints(surface.height, scale), scale, 1, 0.5, 0.5)
           .picture;
   return {static_cast<std::uint32_t>(std::max(picture.width, 1)),
           static_cast<std::uint32_t>(std::max(picture.height, 1))};

@@ -77,8 +77,5 @@ void SizeRecord(const ScreenBoundSizingPlan& plan, std::string_view name, SceneR
 
 }  // namespace detail
 
-// Tells materials the sizes of the targets that they sample.
-void RefreshScreenBoundTextureResolutions(Scene& scene);
-
 }  // namespace render
 }  // namespace zadaradud

@@ -11,8 +11,6 @@
 namespace zadaradud::metal {
 namespace {
 
-constexpr std::string_view kVolumetricsDepth = "_rt_volumetricsBack";
-
 const SceneTargets::Texture kNone;
 
 const SceneTargets::Texture& FindTexture(const StringMap<SceneTargets::Texture>& textures, std::string_view name) {
@@ -225,7 +223,7 @@ bool SceneTargets::allocateDepth(std::span<const ScenePassDescription> passes, s
       return false;
     }
     // Volumetric lights read the depth of the scene, so it goes where they look for it.
-    Texture depth = samples < 2 && name == kOutputTarget ? texture(kVolumetricsDepth) : nullptr;
+    Texture depth = samples < 2 && name == kOutputTarget ? texture(kVolumetricsDepthTarget) : nullptr;
     if (!depth) {
       depth = gpu_.device->makeTexture({.type = samples < 2 ? gpu::TexType::D2 : gpu::TexType::D2MS,
                                         .format = gpu::Format::D32F,

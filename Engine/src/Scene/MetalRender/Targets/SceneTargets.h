@@ -15,8 +15,9 @@
 #include "Utils/StringMap.h"
 
 namespace zadaradud {
+class Scene;
 struct SceneRenderTarget;
-}
+}  // namespace zadaradud
 
 namespace zadaradud::metal {
 

@@ -1,13 +1,14 @@
 #include "Scene/MetalRender/Targets/TargetSizing.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "Runtime/Layers/EffectCards.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/MetalRender/Surface/DisplayFraming.h"
+#include "Scene/MetalRender/Surface/Upscaling.h"
 #include "Scene/MetalRender/Targets/TargetSizes.h"
+#include "Scene/MetalRender/Targets/TextureResolutions.h"
 #include "Scene/RenderGraph/ClearPass.h"
 #include "Scene/RenderGraph/CopyPass.h"
 #include "Scene/RenderGraph/DrawPass.h"
@@ -20,10 +21,6 @@ namespace zadaradud::metal {
 namespace {
 
 constexpr std::uint32_t kLongestTexture = 16384;
-
-std::uint32_t Points(std::uint32_t pixels, double scale) {
-  return static_cast<std::uint32_t>(std::max(std::round(pixels / scale), 1.0));
-}
 
 // Everything that the passes read and write, pictures included.
 StringSet ReferencedNames(const Scene& scene, const rg::RenderGraph& graph) {
@@ -53,8 +50,8 @@ ZadaradudScalingLayout SceneScalingLayout(const SurfaceState& surface, const Sce
                                           std::uint32_t height) {
   const Extent2D source = render::ResolveSceneSourceExtent(scene, {std::max(width, 1u), std::max(height, 1u)});
   const double scale = surface.contentScale;
-  return ComputeZadaradudScalingLayout(surface.scalingMode, source.width, source.height, Points(width, scale),
-                                       Points(height, scale), scale, surface.scalingFactor, surface.framingX,
+  return ComputeZadaradudScalingLayout(surface.scalingMode, source.width, source.height, InPoints(width, scale),
+                                       InPoints(height, scale), scale, surface.scalingFactor, surface.framingX,
                                        surface.framingY);
 }
 
@@ -74,7 +71,8 @@ TargetSizing::Placement TargetSizing::placement(const Scene& scene, double facto
 bool TargetSizing::windowApplies(const Scene& scene) const {
   return framingEnabled_ && !scene.hdr && !scene.followsSurface && scene.resolution == SceneResolution::Screen &&
          surface_.scalingMode != ZadaradudScalingMode::FitOverBackdrop && surface_.scalingFactor >= 1 &&
-         surface_.width != 0 && surface_.height != 0;
+         !(MetalUpscalingEnabled() && render::ClampedRenderScale(scene) < 1) && surface_.width != 0 &&
+         surface_.height != 0;
 }
 
 bool TargetSizing::usesDisplayFraming(const Scene& scene) const {
@@ -104,7 +102,7 @@ void TargetSizing::resolve(Scene& scene) {
   resizePending_ = false;
   windowApplied_ = windowApplies(scene);
   scene.framed = scene.hdr ? usesDisplayFraming(scene) : window_.cropped();
-  refreshFraming(scene, false);
+  frameScene(scene);
 
   render::SceneRasterSurface raster = rasterSurface();
   if (window_.cropped()) raster.explicitSize = {window_.width, window_.height};
@@ -124,9 +122,8 @@ void TargetSizing::resolve(Scene& scene) {
   render::ResolveTargetSizes(scene);
 }
 
-bool TargetSizing::refreshFraming(Scene& scene, bool compiled) {
-  if (surface_.width == 0 || surface_.height == 0) return false;
-  if (!scene.hdr && compiled) followPlacement(scene);
+bool TargetSizing::refreshFraming(Scene& scene) {
+  if (!scene.hdr && surface_.width != 0 && surface_.height != 0) followPlacement(scene);
   return frameScene(scene);
 }
 
@@ -145,6 +142,7 @@ void TargetSizing::followPlacement(const Scene& scene) {
 
 // Tells the scene where its picture's drawn part lies in clip space.
 bool TargetSizing::frameScene(Scene& scene) const {
+  if (surface_.width == 0 || surface_.height == 0) return false;
   std::array<double, 4> framing{1, 1, 0, 0};
   if (scene.framed && window_.cropped()) {
     const double width = window_.width, height = window_.height;
@@ -165,9 +163,9 @@ bool TargetSizing::frameScene(Scene& scene) const {
   return true;
 }
 
-bool TargetSizing::followFramingSwitch(Scene& scene, bool compiled) {
+bool TargetSizing::followFramingSwitch(Scene& scene) {
   framingEnabled_ = SdrDisplayFramingEnabled();
-  return !scene.hdr && windowApplies(scene) != windowApplied_ && refreshFraming(scene, compiled);
+  return !scene.hdr && windowApplies(scene) != windowApplied_ && refreshFraming(scene);
 }
 
 }  // namespace zadaradud::metal

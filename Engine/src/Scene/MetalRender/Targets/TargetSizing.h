@@ -26,11 +26,11 @@ class TargetSizing {
   void alignWindow(const Scene& scene, const rg::RenderGraph& graph);
   void resolve(Scene& scene);
 
-  // After the surface or the placement of the picture changed. May leave resizePending() set. True when the scene lies
+  // After the placement of the picture changed. May leave resizePending() set. True when the scene lies
   // elsewhere in its picture now: nothing that was drawn before is of use.
-  bool refreshFraming(Scene& scene, bool compiled);
+  bool refreshFraming(Scene& scene);
   // Before every frame: follows the switch that the host program may have turned.
-  bool followFramingSwitch(Scene& scene, bool compiled);
+  bool followFramingSwitch(Scene& scene);
 
   bool usesDisplayFraming(const Scene& scene) const;
   bool resizePending() const { return resizePending_; }

@@ -5,6 +5,7 @@
 #include "Scene/IImageParser.h"
 #include "Scene/MetalRender/Textures/SharedImageCache.h"
 #include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -20,9 +21,6 @@ gpu::Address AddressOf(TextureWrap wrap) {
   }
   return gpu::Address::ClampToEdge;
 }
-
-// Made by the scene itself, so no file has such a name.
-bool IsMadeByTheScene(std::string_view name) { return name.starts_with("_rt_") || name.starts_with("_alias_"); }
 
 TextureSample SampleOf(const Scene& scene, std::string_view name, const TextureSample& otherwise = {}) {
   const SceneTexture* const texture = Find(scene.textures, name);
@@ -59,7 +57,7 @@ SceneTextures::Texture SceneTextures::resolve(Scene& scene, std::string_view nam
     return image->texture;
   }
   const PictureFile* file = Find(files_, name);
-  if (!file && !IsMadeByTheScene(name)) file = load(scene, name);
+  if (!file && !NamesRenderTarget(name)) file = load(scene, name);
   if (file) {
     sampled(file->sample);
     if (file->pictures.empty()) return nullptr;
@@ -118,7 +116,7 @@ void SceneTextures::collectRuntimeImages(Scene& scene, std::span<const ScenePass
   if (!scene.imageSource) return;
   const auto collect = [&](const std::vector<std::string>& names) {
     for (const std::string& name : names) {
-      if (!name.empty() && !IsMadeByTheScene(name) && scene.imageSource->PublishedRevision(name))
+      if (!name.empty() && !NamesRenderTarget(name) && scene.imageSource->PublishedRevision(name))
         runtimeImages_.try_emplace(name);
     }
   };
@@ -215,6 +213,7 @@ void SceneTextures::release() {
   cookiesPrepared_ = cookieResolved_ = false;
   cookieLight_ = nullptr;
   cookie_ = {};
+  transparentPixel_ = nullptr;
 }
 
 }  // namespace zadaradud::metal

@@ -1,7 +1,8 @@
+#include "Scene/MetalRender/Targets/TextureResolutions.h"
+
 #include <array>
 #include <cmath>
 
-#include "Scene/MetalRender/Targets/SceneRaster.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
