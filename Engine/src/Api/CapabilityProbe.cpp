@@ -9,11 +9,8 @@
 
 #include "Api/LastError.h"
 #include "Audio/SoundManager.h"
-#include "Fs/VFS.h"
-#include "Project/SceneSourceResolver.h"
 #include "Scene/Host/SceneLoading.h"
 #include "Scene/MetalRender/Passes/SupportChecks.h"
-#include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud {
@@ -28,26 +25,15 @@ SceneCapabilityProbeResult Probe(const SceneCapabilityProbeRequest& request) {
     return Unreadable("the scene source cannot be resolved: " + error);
   if (resolution.status != SceneSourceResolution::Status::Resolved) return Unreadable("the project is not a scene");
 
-  const SceneSourcePaths& paths = resolution.paths;
-  fs::VFS files;
-  if (!MountSceneFileSpace(files, request.sharedAssetsFolder, paths, request.cacheFolder, &error))
-    return Unreadable(error);
-  const auto stream = files.Open("/assets/" + paths.sceneEntry);
-  const std::string document = stream ? stream->ReadAllStr() : std::string();
-  if (document.empty()) return Unreadable("the scene file is missing or empty: " + paths.sceneEntry);
-  PropertyMap defaults, values;
-  const std::string project = ProjectFileOf(request.projectFile);
-  if (!project.empty() && !ReadSceneProperties(project, request.savedChoicesJson, &defaults, &values, &error))
-    return Unreadable(error);
-
-  SceneParseRequest parse;
-  parse.sceneId = paths.folderName;
-  parse.sourcePath = request.projectFile;
-  parse.propertyValues = &values;
-  parse.propertyDefaults = &defaults;
-  parse.packageVersion = ReadPackageVersion(paths.packagePath);
+  SceneLoadSettings settings;
+  settings.source = request.projectFile;
+  settings.assetsPath = request.sharedAssetsFolder;
+  settings.cachePath = request.cacheFolder;
+  settings.savedChoices = request.savedChoicesJson;
+  OpenedScene opened;
+  if (!OpenScene(settings, resolution.paths, opened, error)) return Unreadable(error);
   audio::SoundManager sounds(audio::SoundManager::OutputBackend::Null);
-  const std::shared_ptr<Scene> scene = WPSceneParser().Parse(parse, document, files, sounds);
+  const std::shared_ptr<Scene> scene = WPSceneParser().Parse(opened.request, opened.document, *opened.files, sounds);
   if (!scene) return Unreadable("the parse produced no scene");
   return {{}, metal::EvaluateMetalSupport(*scene), scene->missingFiles};
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <exception>
 #include <utility>
 
 #include "Runtime/Events/CursorEvents.h"
@@ -59,7 +60,7 @@ void RenderHandler::runFrame() {
     RequestSceneMetalVariants(scene, metal::MetalVideoPlaneSamplingEnabled(), cachePath_);
     optimizationAtBuild_ = render::SceneOptimizationEnabled();
     if (scene.particles) scene.particles->RebuildVisibleMeshes();
-    if (!draw(scene, step)) failFrame();
+    if (!draw(scene, step)) failFrame(renderer_->lastError());
   } else {
     counters.Add(RendererCounters::frameFailures);
   }
@@ -126,6 +127,7 @@ void RenderHandler::presented(Scene& scene) {
   if (!std::exchange(scene.firstFramePresented, true) && !firstFrameReported_) main_.sendFirstFrameOk();
 }
 
+// False when the scene is not drawn any more.
 bool RenderHandler::rebuildRenderGraph() {
   if (!scene_) return true;
   const bool cleared = renderer_ && (!graph_ || renderer_->clearLastRenderGraphForRebuild());
@@ -134,24 +136,14 @@ bool RenderHandler::rebuildRenderGraph() {
     if (heldFailure_ == SceneFailureStage::None) stopFrames(Health::Stopped);
     return false;
   }
-  scene_->renderScale = presentation_.renderScale;
-  scene_->resolution = CurrentSceneResolution();
-  auto graph = sceneToRenderGraph(*scene_);
-  if (!graph || !renderer_->compileRenderGraph(*scene_, *graph)) {
-    std::string reason = renderer_->lastError();
-    if (reason.empty() && !graph) reason = "the scene produced no render graph";
-    holdFailedScene(SceneFailureStage::Compile, std::move(reason));
+  std::string error;
+  if (!buildRenderGraph(error)) {
+    holdFailedScene(SceneFailureStage::Compile, std::move(error));
     return false;
   }
-  graph_ = std::move(graph);
   main_.setQualityInForce(*scene_);
-
-  renderer_->SetZadaradudScalingMode(presentation_.scalingMode);
-  renderer_->SetZadaradudScalingFactor(presentation_.scalingFactor);
-  renderer_->SetZadaradudFraming(presentation_.framing);
-  renderer_->SetZadaradudHorizontalFlip(presentation_.horizontalFlip);
+  applyPresentation();
   if (presentation_.fillMode) renderer_->UpdateCameraFillMode(*scene_, *presentation_.fillMode);
-  renderer_->SetVideoPlaybackRate(presentation_.playbackRate);
   if (scene_->runtime) {
     scene_->runtime->changes->ConsumeSceneGraphMutationFlag();
     scene_->runtime->changes->ConsumeRenderTargetResizeFlag();
@@ -164,24 +156,39 @@ bool RenderHandler::rebuildRenderGraph() {
   return true;
 }
 
-void RenderHandler::refreshFrameDemand() {
-  const std::uint32_t inputs = renderer_ ? renderer_->ShaderUpdateDemandReasons() : shader_input::kUnknown;
-  std::uint32_t reasons = 0;
-  if (!SceneOnDemandEnabled()) {
-    reasons = 0;
-  } else if (!scene_ || !rendererReady() || !graph_) {
-    reasons = kNotJudged;
-  } else if (!scene_->firstFramePresented) {
-    reasons = kNothingShownYet;
-  } else {
-    reasons = SceneDemandReasonsFromShaderInputs(inputs) |
-              (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
-              (scene_->particles && scene_->particles->Active() ? kParticles : 0);
+// Whatever is wrong with a scene that the user chose, or with what a script made of it, ends here.
+bool RenderHandler::buildRenderGraph(std::string& error) {
+  scene_->renderScale = presentation_.renderScale;
+  scene_->resolution = CurrentSceneResolution();
+  try {
+    auto graph = sceneToRenderGraph(*scene_);
+    if (graph && renderer_->compileRenderGraph(*scene_, *graph)) {
+      graph_ = std::move(graph);
+      return true;
+    }
+    error = renderer_->lastError();
+    if (error.empty() && !graph) error = "the scene produced no render graph";
+  } catch (const std::exception& exception) {
+    error = exception.what();
   }
-  const bool rests = SceneOnDemandEnabled() && reasons == 0;
+  return false;
+}
+
+std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
+  if (!scene_ || !rendererReady() || !graph_) return kNotJudged;
+  if (!scene_->firstFramePresented) return kNothingShownYet;
+  return SceneDemandReasonsFromShaderInputs(renderer_->ShaderUpdateDemandReasons()) |
+         (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
+         (scene_->particles && scene_->particles->Active() ? kParticles : 0);
+}
+
+void RenderHandler::refreshFrameDemand() {
+  const bool onDemand = SceneOnDemandEnabled();
+  const std::uint32_t reasons = onDemand ? evaluateSceneUpdateDemand() : 0;
+  const bool rests = onDemand && reasons == 0;
   demandReasons_ = reasons;
   updateKind_ = rests ? 1 : 0;
-  pointerWakes_ = rendererReady() && SceneShaderInputsUsePointer(inputs);
+  pointerWakes_ = rendererReady() && SceneShaderInputsUsePointer(renderer_->ShaderUpdateDemandReasons());
   FrameTimer::FrameDemand demand;
   demand.mode = rests ? FrameTimer::FrameDemand::Mode::Idle : FrameTimer::FrameDemand::Mode::Continuous;
   frameTimer.SetFrameDemand(demand);

@@ -48,13 +48,19 @@ enum class RenderCommand : std::int32_t {
   PosterRequest = 21,
 };
 
+// A command without fields may be posted again and again, on any thread; it does not keep the handler alive.
+template <class Command>
+std::shared_ptr<looper::Message> MakeCommand(const std::shared_ptr<looper::Handler>& handler, Command command) {
+  auto message = looper::Message::create(0, handler);
+  message->setInt32("cmd", static_cast<std::int32_t>(command));
+  return message;
+}
+
 // 0 when the message is on its way; otherwise the handler belongs to no running looper.
 template <class Command>
 int PostCommand(const std::shared_ptr<looper::Handler>& handler, Command command,
                 const std::function<void(looper::Message&)>& fill = {}) {
-  if (!handler) return looper::Message::kNotPosted;
-  const auto message = looper::Message::create(0, handler);
-  message->setInt32("cmd", static_cast<std::int32_t>(command));
+  const auto message = MakeCommand(handler, command);
   if (fill) fill(*message);
   return message->post();
 }

@@ -9,7 +9,6 @@
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/HostMessages.h"
-#include "Scene/Host/HostProperties.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/Scene.h"
 #include "Shader/FallbackProgram.h"
@@ -32,17 +31,15 @@ bool MainHandler::init() {
   if (initialised_) return true;
   mainLooper_->setName("main");
   renderLooper_->setName("render");
-  render_->frameTimer.SetCallback([weak = std::weak_ptr(render_)] {
-    if (const auto render = weak.lock()) PostCommand(render, RenderCommand::Frame);
-  });
-  render_->frameTimer.SetRequiredFps(30);
-
   const auto self = shared_from_this();
   if (mainLooper_->registerHandler(self) == 0) return false;
   if (renderLooper_->registerHandler(render_) == 0) {
     mainLooper_->unregisterHandler(id());
     return false;
   }
+  // One message serves all frames, so that posting it allocates nothing.
+  render_->frameTimer.SetCallback([frame = MakeCommand(render_, RenderCommand::Frame)] { frame->post(); });
+  render_->frameTimer.SetRequiredFps(30);
   if (mainLooper_->start() != 0 || renderLooper_->start() != 0) {
     mainLooper_->stop();
     renderLooper_->stop();
@@ -119,16 +116,14 @@ void MainHandler::setQualityInForce(const Scene& scene) {
   qualityInForce_ = quality;
 }
 
-bool MainHandler::setPropertyBeforeStart(const Message& message) {
-  const std::lock_guard lock(stateMutex_);
-  if (running_) return false;
-  HostProperties::Apply(*this, message);
+bool MainHandler::setFirstFrameCallback(const HostCallbacks::FirstFrame& callback) {
+  if (initialised_) return false;
+  callbacks_.firstFrame = callback;
   return true;
 }
 
-void MainHandler::onMessageReceived(const std::shared_ptr<Message>& message) { applyCommand(*message); }
-
-void MainHandler::applyCommand(const Message& message) {
+void MainHandler::onMessageReceived(const std::shared_ptr<Message>& received) {
+  const Message& message = *received;
   std::int32_t command = -1;
   if (!message.findInt32("cmd", &command)) return;
   switch (static_cast<MainCommand>(command)) {
@@ -144,7 +139,7 @@ void MainHandler::applyCommand(const Message& message) {
       break;
     }
     case MainCommand::SetProperty:
-      HostProperties::Apply(*this, message);
+      setProperty(message);
       break;
     case MainCommand::Stop: {
       bool paused = false;

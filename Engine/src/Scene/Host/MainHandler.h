@@ -42,8 +42,8 @@ class MainHandler final : public looper::Handler {
   bool runSurfaceCommand(bool begin, std::shared_ptr<RenderInitInfo> info);
   std::optional<SceneQuality> qualityInForce() const;
   const std::shared_ptr<RenderHandler>& renderHandler() const { return render_; }
-  // Applies a property message at once while no thread runs that could handle it. False when one does.
-  bool setPropertyBeforeStart(const looper::Message& message);
+  // Keeps a callback for the next start. False while threads run: then it has to come as a message.
+  bool setFirstFrameCallback(const HostCallbacks::FirstFrame& callback);
 
   void onMessageReceived(const std::shared_ptr<looper::Message>& message) override;
 
@@ -59,12 +59,10 @@ class MainHandler final : public looper::Handler {
   void setQualityInForce(const Scene& scene);
 
  private:
-  friend struct HostProperties;
-
-  void applyCommand(const looper::Message& message);
   bool applyConfig(const SceneZadaradudConfig& config);
   void loadScene();
   void setPaused(bool paused);
+  void setProperty(const looper::Message& message);  // PropertyCommands.cpp
   void setUserOptions(const std::shared_ptr<WeUserOptions>& options);
   void setQuality(const SceneQuality& quality);
   void setSavedChoices(std::string choices);

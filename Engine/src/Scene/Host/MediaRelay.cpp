@@ -19,7 +19,7 @@ bool PublishSystemMediaArtwork(RuntimeImageSource& images, const ArtworkPayload&
                                std::size_t size) {
     return images.MatchesImage(name, width, height, TextureFormat::Rgba8, pixels, size);
   };
-  const auto [width, height, pixels] = artwork;
+  const auto& [width, height, pixels] = artwork;
   if (width == 0 && height == 0 && pixels.empty()) {
     if (holds(kMediaThumbnail, 1, 1, kNothing.data(), 4) && holds(kMediaPreviousThumbnail, 1, 1, kNothing.data(), 4))
       return false;

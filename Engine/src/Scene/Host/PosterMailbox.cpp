@@ -45,8 +45,12 @@ void PosterMailbox::request(const dispatch::Notification& notification) {
     ++requested_;
     context_ = std::move(context);
   }
-  const std::lock_guard lock(triggerMutex_);
-  if (trigger_) trigger_();
+  std::function<void()> trigger;
+  {
+    const std::lock_guard lock(triggerMutex_);
+    trigger = trigger_;
+  }
+  if (trigger) trigger();
 }
 
 bool PosterMailbox::wanted() {

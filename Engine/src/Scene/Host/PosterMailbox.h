@@ -34,7 +34,8 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
   // Whether to capture a picture now. A request is tried again when nothing came for two seconds.
   bool wanted();
   void ready(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra);
-  // Called with every request, on the thread that makes it. An empty one removes it.
+  // Called with every request, on the thread that makes it; once more, perhaps, while another one takes its place. An
+  // empty one removes it.
   void setTrigger(std::function<void()> trigger);
 
  private:

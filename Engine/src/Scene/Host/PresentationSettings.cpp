@@ -4,7 +4,6 @@
 #include "Runtime/Events/AudioResponse.h"
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/Host/HostMessages.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/Scene.h"
 
@@ -15,7 +14,7 @@ double Share(double value) { return std::isfinite(value) ? std::clamp(value, 0.0
 
 }  // namespace
 
-void RenderHandler::setPresentation(std::int32_t command, const looper::Message& message) {
+void RenderHandler::setPresentation(RenderCommand command, const looper::Message& message) {
   std::int32_t integer = 0;
   float number = 0;
   bool flag = false;
@@ -23,7 +22,7 @@ void RenderHandler::setPresentation(std::int32_t command, const looper::Message&
   const bool hasNumber = message.findFloat("value", &number);
   const bool hasFlag = message.findBool("value", &flag);
 
-  switch (static_cast<RenderCommand>(command)) {
+  switch (command) {
     case RenderCommand::SetCameraFillMode:
       if (!hasInteger || integer < 0 || integer > 2) break;
       presentation_.fillMode = static_cast<FillMode>(integer);

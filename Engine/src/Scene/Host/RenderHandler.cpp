@@ -7,7 +7,6 @@
 
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/Host/HostMessages.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/Scene.h"
 #include "Utils/Log.h"
@@ -54,31 +53,37 @@ void RenderHandler::destroyRenderer() {
 }
 
 void RenderHandler::onMessageReceived(const std::shared_ptr<looper::Message>& message) {
-  std::int32_t command = -1;
-  if (!message->findInt32("cmd", &command)) return;
-  // What goes wrong while a scene is put on the screen is a failure of that scene; anything else costs the command.
-  const auto name = static_cast<RenderCommand>(command);
-  const bool concernsScene = name == RenderCommand::Frame || name == RenderCommand::SetScene ||
-                             name == RenderCommand::InitSurface || name == RenderCommand::BeginSurfaceReconfigure ||
-                             name == RenderCommand::FinishSurfaceReconfigure;
-  std::string problem;
+  std::int32_t number = -1;
+  if (!message->findInt32("cmd", &number)) return;
+  const auto command = static_cast<RenderCommand>(number);
   try {
     run(command, *message);
   } catch (const std::exception& error) {
-    problem = error.what();
+    commandFailed(command, error.what());
   } catch (...) {
-    problem = "unknown error";
+    commandFailed(command, "unknown error");
   }
-  if (!problem.empty() && concernsScene) {
-    holdFailedScene(name == RenderCommand::Frame ? SceneFailureStage::Frame : SceneFailureStage::Compile, problem);
-  } else if (!problem.empty()) {
-    ZLOG_ERROR("render command %d failed: %s", command, problem.c_str());
-  }
-  if (name != RenderCommand::Frame && name != RenderCommand::SystemMediaArtwork) frameTimer.RequestFrame();
+  if (command != RenderCommand::Frame && command != RenderCommand::SystemMediaArtwork) frameTimer.RequestFrame();
 }
 
-void RenderHandler::run(std::int32_t command, const looper::Message& message) {
-  switch (static_cast<RenderCommand>(command)) {
+// What goes wrong while a scene is put on the screen is a failure of that scene; anything else costs the command alone.
+void RenderHandler::commandFailed(RenderCommand command, const std::string& reason) {
+  switch (command) {
+    case RenderCommand::Frame:
+      return failFrame(reason);
+    case RenderCommand::SetScene:
+      return holdFailedScene(SceneFailureStage::Compile, reason);
+    case RenderCommand::InitSurface:
+    case RenderCommand::BeginSurfaceReconfigure:
+    case RenderCommand::FinishSurfaceReconfigure:
+      return holdFailedScene(SceneFailureStage::Surface, reason);
+    default:
+      ZLOG_ERROR("render command %d failed: %s", static_cast<int>(command), reason.c_str());
+  }
+}
+
+void RenderHandler::run(RenderCommand command, const looper::Message& message) {
+  switch (command) {
     case RenderCommand::InitSurface: {
       std::shared_ptr<RenderInitInfo> info;
       if (message.findObject("info", &info) && info) initSurface(info);

@@ -13,6 +13,7 @@
 #include "Looper/Handler.h"
 #include "Looper/Message.h"
 #include "Project/RuntimeScalarValue.h"
+#include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MediaRelay.h"
 #include "Scene/Host/PointerInput.h"
 #include "Scene/Host/RenderInitInfo.h"
@@ -78,12 +79,13 @@ class RenderHandler final : public looper::Handler {
     WeUserOptions options;
   };
 
-  void run(std::int32_t command, const looper::Message& message);
+  void run(RenderCommand command, const looper::Message& message);
+  void commandFailed(RenderCommand command, const std::string& reason);
 
   // SceneInstallation.cpp
   void setScene(std::shared_ptr<Scene> scene, std::string cachePath);
-  bool replaceScene(std::shared_ptr<Scene> scene);
-  void equipRuntime();
+  bool replaceCurrentScene(std::shared_ptr<Scene> scene);
+  void equipSceneRuntime();
   void selectSceneBackend();
   void commitAudioRequirement();
   void applyPropertyPreview();
@@ -91,16 +93,17 @@ class RenderHandler final : public looper::Handler {
 
   // SurfaceAdoption.cpp
   void initSurface(const std::shared_ptr<RenderInitInfo>& info);
-  void adoptSurface(std::shared_ptr<RenderInitInfo> info);
+  void adoptRenderInitInfo(std::shared_ptr<RenderInitInfo> info);
   void beginReconfigure(const looper::Message& message);
   void finishReconfigure(const looper::Message& message);
   bool takeNewSurface(bool selectionDeferred);
-  bool createRenderer(std::string& error);
-  metal::MetalRenderInitInfo rendererInfo() const;
-  void reapplyPresentation();
+  bool createMetal(std::string& error);
+  metal::MetalRenderInitInfo toMetalInitInfo() const;
+  void reapplySurfaceState();
+  void applyPresentation();
 
   // PresentationSettings.cpp
-  void setPresentation(std::int32_t command, const looper::Message& message);
+  void setPresentation(RenderCommand command, const looper::Message& message);
 
   // FrameRun.cpp
   void frame();
@@ -111,16 +114,19 @@ class RenderHandler final : public looper::Handler {
   bool draw(Scene& scene, float step);
   void presented(Scene& scene);
   bool rebuildRenderGraph();
+  bool buildRenderGraph(std::string& error);
+  std::uint32_t evaluateSceneUpdateDemand() const;
   void refreshFrameDemand();
 
   // SceneFailure.cpp
   void reportFailure(SceneFailureStage stage, std::string reason);
   void holdFailedScene(SceneFailureStage stage, std::string reason);
-  void failFrame();
+  void failFrame(std::string reason);
   void stopFrames(Health health);
-  void showStillInstead();
+  void standInForFirstFrame();
+  void showStillIfNothingDrawn();
   void clearHeldFailure();
-  void publishSelection(SceneBackendSelection selection);
+  void setSceneBackendSelection(SceneBackendSelection selection);
 
   void setPaused(bool paused);
   void applyTimerRule();

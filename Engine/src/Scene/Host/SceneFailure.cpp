@@ -8,7 +8,7 @@
 
 namespace zadaradud {
 
-void RenderHandler::publishSelection(SceneBackendSelection selection) {
+void RenderHandler::setSceneBackendSelection(SceneBackendSelection selection) {
   selection.decided = true;
   if (selection.failureStage != SceneFailureStage::None) {
     ZLOG_ERROR("scene cannot be drawn with native Metal (%s): %s; holding the %s", InWords(selection.failureStage),
@@ -32,7 +32,7 @@ void RenderHandler::reportFailure(SceneFailureStage stage, std::string reason) {
   if (heldFailure_ != SceneFailureStage::None) return;
   if (reason.empty()) reason = "the native renderer could not draw this wallpaper";
   heldFailure_ = stage;
-  publishSelection({true, stage, std::move(reason)});
+  setSceneBackendSelection({true, stage, std::move(reason)});
   if (scene_ && scene_->firstFramePresented) main_.sendRenderFailure();
 }
 
@@ -43,15 +43,15 @@ void RenderHandler::holdFailedScene(SceneFailureStage stage, std::string reason)
   }
   reportFailure(stage, std::move(reason));
   stopFrames(Health::Stopped);
-  if (scene_) showStillInstead();
+  standInForFirstFrame();
 }
 
-void RenderHandler::failFrame() {
+void RenderHandler::failFrame(std::string reason) {
   counters.Add(RendererCounters::frameFailures);
   ++framesFailed_;
-  reportFailure(SceneFailureStage::Frame, renderer_->lastError());
+  reportFailure(SceneFailureStage::Frame, std::move(reason));
   stopFrames(Health::FrameFailed);
-  if (scene_) showStillInstead();
+  standInForFirstFrame();
 }
 
 void RenderHandler::stopFrames(Health health) {
@@ -68,19 +68,23 @@ void RenderHandler::stopFrames(Health health) {
 }
 
 // The wallpaper's preview picture stands in for a scene that never got to the screen, and counts as its first frame.
-void RenderHandler::showStillInstead() {
-  if (!presentedOnLayer_ && surface_ && surface_->layer) {
-    const std::string picture = surface::FindPreviewImage(scene_->sourcePath);
-    std::string error;
-    if (picture.empty()) {
-      ZLOG_INFO("no preview picture to show for the wallpaper that cannot be drawn: %s", scene_->sourcePath.c_str());
-    } else if (!still_.Show(surface_->layer, picture, error)) {
-      ZLOG_INFO("preview picture not shown: %s", error.c_str());
-    }
-  }
+void RenderHandler::standInForFirstFrame() {
+  if (!scene_) return;
+  showStillIfNothingDrawn();
   if (firstFrameReported_ || scene_->firstFramePresented) return;
   firstFrameReported_ = true;
   main_.sendFirstFrameOk();
+}
+
+void RenderHandler::showStillIfNothingDrawn() {
+  if (presentedOnLayer_ || !surface_ || !surface_->layer) return;
+  const std::string picture = surface::FindPreviewImage(scene_->sourcePath);
+  std::string error;
+  if (picture.empty()) {
+    ZLOG_INFO("no preview picture to show for the wallpaper that cannot be drawn: %s", scene_->sourcePath.c_str());
+  } else if (!still_.Show(surface_->layer, picture, error)) {
+    ZLOG_INFO("preview picture not shown: %s", error.c_str());
+  }
 }
 
 }  // namespace zadaradud

@@ -21,7 +21,7 @@
 namespace zadaradud {
 
 void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath) {
-  if (!replaceScene(std::move(scene))) return;
+  if (!replaceCurrentScene(std::move(scene))) return;
   firstFrameReported_ = false;
   sceneDuringReconfigure_ = reconfiguring_;
   if (!reconfiguring_) {
@@ -31,7 +31,7 @@ void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath
   clearHeldFailure();
   applyTimerRule();
 
-  equipRuntime();
+  equipSceneRuntime();
   applyUserOptions(false);
   CancelSceneMetalVariants();
   cachePath_ = std::move(cachePath);
@@ -46,7 +46,7 @@ void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath
   refreshFrameDemand();
 }
 
-bool RenderHandler::replaceScene(std::shared_ptr<Scene> scene) {
+bool RenderHandler::replaceCurrentScene(std::shared_ptr<Scene> scene) {
   const bool cleared = !renderer_ || renderer_->clearLastRenderGraph();
   graph_.reset();
   if (!cleared) {
@@ -60,7 +60,7 @@ bool RenderHandler::replaceScene(std::shared_ptr<Scene> scene) {
   return true;
 }
 
-void RenderHandler::equipRuntime() {
+void RenderHandler::equipSceneRuntime() {
   SceneRuntimeContext* runtime = scene_->runtime.get();
   if (!runtime) return;
   runtime->texts->SetContentWakeHandler([wake = contentWake_] {
@@ -80,13 +80,13 @@ void RenderHandler::selectSceneBackend() {
     return holdFailedScene(selection.failureStage, std::move(selection.reason));
   if (!rendererReady()) {
     std::string error;
-    if (!createRenderer(error)) {
+    if (!createMetal(error)) {
       if (error.empty()) error = "the native renderer could not be prepared";
       return holdFailedScene(SceneFailureStage::Prepare, std::move(error));
     }
-    reapplyPresentation();
+    reapplySurfaceState();
   }
-  publishSelection(std::move(selection));
+  setSceneBackendSelection(std::move(selection));
 }
 
 void RenderHandler::commitAudioRequirement() {

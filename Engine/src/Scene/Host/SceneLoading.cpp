@@ -6,11 +6,8 @@
 
 #include "Audio/SoundManager.h"
 #include "Fs/IBinaryStream.h"
-#include "Fs/VFS.h"
 #include "Project/ProjectManifest.h"
-#include "Project/SceneSourceResolver.h"
 #include "Scene/MetalRender/MetalRender.h"
-#include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud {
@@ -19,6 +16,15 @@ namespace {
 std::string ReadDocument(fs::VFS& files, const std::string& path) {
   const auto stream = files.Open(path);
   return stream ? stream->ReadAllStr() : std::string();
+}
+
+// The project file that holds the properties: the source itself, or the one beside it. Empty for none.
+std::string ProjectFileOf(const std::string& source) {
+  const std::filesystem::path path(source);
+  if (path.filename() == "project.json") return source;
+  const std::filesystem::path project = path.parent_path() / "project.json";
+  std::error_code error;
+  return std::filesystem::is_regular_file(project, error) ? project.string() : std::string();
 }
 
 std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManager& sounds, std::string& error) {
@@ -31,41 +37,18 @@ std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManag
     error = std::string("the project is not a scene (") + ToString(resolution.manifest.type) + ")";
     return nullptr;
   }
-  const SceneSourcePaths& paths = resolution.paths;
-
-  auto files = std::make_unique<fs::VFS>();
-  if (!MountSceneFileSpace(*files, settings.assetsPath, paths, settings.cachePath, &error)) return nullptr;
-  const std::string document = ReadDocument(*files, "/assets/" + paths.sceneEntry);
-  if (document.empty()) {
-    error = "the scene file is missing or empty: " + paths.sceneEntry;
-    return nullptr;
-  }
-  PropertyMap defaults, values;
-  const std::string project = ProjectFileOf(settings.source);
-  if (!project.empty() && !ReadSceneProperties(project, settings.savedChoices, &defaults, &values, &error))
-    return nullptr;
-
-  SceneParseRequest request;
-  request.sceneId = paths.folderName;
-  request.sourcePath = settings.source;
-  request.propertyValues = &values;
-  request.propertyDefaults = &defaults;
-  request.packageVersion = ReadPackageVersion(paths.packagePath);
-  request.quality = settings.quality;
-  request.storageDirectory = settings.storage.directory;
-  request.storageScreenId = settings.storage.screenKey;
-  request.storageReadOnly = settings.storage.readOnly;
-  request.userOptions = settings.userOptions;
-  request.sampleCountChooser = metal::MetalRender::SelectSampleCountForDevice;
+  OpenedScene opened;
+  if (!OpenScene(settings, resolution.paths, opened, error)) return nullptr;
+  opened.request.sampleCountChooser = metal::MetalRender::SelectSampleCountForDevice;
 
   sounds.UnMountAll();
-  std::shared_ptr<Scene> scene = WPSceneParser().Parse(request, document, *files, sounds);
+  std::shared_ptr<Scene> scene = WPSceneParser().Parse(opened.request, opened.document, *opened.files, sounds);
   if (!scene) {
     error = "the parse produced no scene: " + settings.source;
     return nullptr;
   }
   scene->sourcePath = settings.source;
-  scene->vfs = std::move(files);
+  scene->vfs = std::move(opened.files);
   return scene;
 }
 
@@ -82,12 +65,32 @@ std::shared_ptr<Scene> LoadScene(const SceneLoadSettings& settings, audio::Sound
   return nullptr;
 }
 
-std::string ProjectFileOf(const std::string& source) {
-  const std::filesystem::path path(source);
-  if (path.filename() == "project.json") return source;
-  const std::filesystem::path project = path.parent_path() / "project.json";
-  std::error_code error;
-  return std::filesystem::is_regular_file(project, error) ? project.string() : std::string();
+bool OpenScene(const SceneLoadSettings& settings, const SceneSourcePaths& paths, OpenedScene& scene,
+               std::string& error) {
+  scene.files = std::make_unique<fs::VFS>();
+  if (!MountSceneFileSpace(*scene.files, settings.assetsPath, paths, settings.cachePath, &error)) return false;
+  scene.document = ReadDocument(*scene.files, "/assets/" + paths.sceneEntry);
+  if (scene.document.empty()) {
+    error = "the scene file is missing or empty: " + paths.sceneEntry;
+    return false;
+  }
+  const std::string project = ProjectFileOf(settings.source);
+  if (!project.empty() &&
+      !ReadSceneProperties(project, settings.savedChoices, &scene.propertyDefaults, &scene.propertyValues, &error))
+    return false;
+
+  SceneParseRequest& request = scene.request;
+  request.sceneId = paths.folderName;
+  request.sourcePath = settings.source;
+  request.propertyValues = &scene.propertyValues;
+  request.propertyDefaults = &scene.propertyDefaults;
+  request.packageVersion = ReadPackageVersion(paths.packagePath);
+  request.quality = settings.quality;
+  request.storageDirectory = settings.storage.directory;
+  request.storageScreenId = settings.storage.screenKey;
+  request.storageReadOnly = settings.storage.readOnly;
+  request.userOptions = settings.userOptions;
+  return true;
 }
 
 }  // namespace zadaradud

@@ -4,7 +4,11 @@
 #include <memory>
 #include <string>
 
+#include "Fs/VFS.h"
+#include "Project/RuntimeScalarValue.h"
+#include "Project/SceneSourceResolver.h"
 #include "Scene/Host/SceneHostRecords.h"
+#include "Scene/Parse/WPSceneParser.h"
 #include "Scene/SceneQuality.h"
 #include "Scene/WeUserOptions.h"
 
@@ -15,7 +19,7 @@ class SoundManager;
 }
 class Scene;
 
-// All that a load depends on. Kept by the main handler, and copied nowhere.
+// All that a load depends on.
 struct SceneLoadSettings {
   std::string source;
   std::string assetsPath;
@@ -30,7 +34,20 @@ struct SceneLoadSettings {
 // sentence "scene not loaded, ..." in `error`. Whatever goes wrong within a wallpaper ends here.
 std::shared_ptr<Scene> LoadScene(const SceneLoadSettings& settings, audio::SoundManager& sounds, std::string& error);
 
-// The project file that holds the properties of a source: the source itself, or the one in its folder. Empty for none.
-std::string ProjectFileOf(const std::string& source);
+// A wallpaper whose files are open, with what the parser takes. Stays where it is: the request refers to it.
+struct OpenedScene {
+  OpenedScene() = default;
+  OpenedScene(const OpenedScene&) = delete;
+  OpenedScene& operator=(const OpenedScene&) = delete;
+
+  std::unique_ptr<fs::VFS> files;
+  std::string document;
+  PropertyMap propertyDefaults, propertyValues;
+  SceneParseRequest request;
+};
+
+// The steps between the two ends of a load: from the resolved paths of a source to a scene that can be parsed.
+bool OpenScene(const SceneLoadSettings& settings, const SceneSourcePaths& paths, OpenedScene& scene,
+               std::string& error);
 
 }  // namespace zadaradud

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Scene/Host/HostCallbacks.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
@@ -63,11 +64,8 @@ bool SceneZadaradud::setPropertyString(const std::string& name, std::string valu
 
 bool SceneZadaradud::setPropertyObject(const std::string& name, std::shared_ptr<void> value) {
   if (setProperty(name, [&](Message& message) { message.setObject("value", value); })) return true;
-  if (!name.ends_with("_callback")) return false;
-  Message message;
-  message.setString("property", name);
-  message.setObject("value", std::move(value));
-  return main_->setPropertyBeforeStart(message);
+  return name == "first_frame_callback" && value &&
+         main_->setFirstFrameCallback(*static_cast<const HostCallbacks::FirstFrame*>(value.get()));
 }
 
 bool SceneZadaradud::setFraming(const ZadaradudFraming& framing) {

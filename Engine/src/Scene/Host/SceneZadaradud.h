@@ -39,7 +39,7 @@ class SceneZadaradud {
   bool setPropertyInt32(const std::string& name, std::int32_t value);
   bool setPropertyFloat(const std::string& name, float value);
   bool setPropertyString(const std::string& name, std::string value);
-  // A record or a callback, of the type that the property takes. Callbacks may be set before init, too.
+  // A record or a callback, of the type that the property takes. "first_frame_callback" may be set before init, too.
   bool setPropertyObject(const std::string& name, std::shared_ptr<void> value);
   bool setFraming(const ZadaradudFraming& framing);
 

@@ -16,7 +16,8 @@ using testing::TestWallpaper;
 constexpr std::uint32_t kRed = 0xFF0000, kBlue = 0x0000FF;
 
 int Count(const std::vector<std::string>& lines, const std::string& part) {
-  return static_cast<int>(std::ranges::count_if(lines, [&](const auto& line) { return line.find(part) != std::string::npos; }));
+  return static_cast<int>(
+      std::ranges::count_if(lines, [&](const auto& line) { return line.find(part) != std::string::npos; }));
 }
 
 TEST(SceneZadaradud, PlaysAWallpaperWhateverComesFirst) {
@@ -99,6 +100,36 @@ TEST(SceneZadaradud, SurfacesMayChangeAgainAndAgain) {
   EXPECT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
   test.host.shutdown();
   EXPECT_FALSE(test.host.beginSurfaceReconfigure());
+}
+
+TEST(SceneZadaradud, AFrameThatFailsIsReportedAndANewSurfaceGivesTheSceneAnotherChance) {
+  testing::LogCapture log;
+  const TestWallpaper wallpaper;
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+  gpu::failNext(gpu::Fail::CommandBuffer, 0);
+  ASSERT_TRUE(test.waitFor([&] { return test.failures == 1; }));
+  EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::Frame);
+  EXPECT_EQ(test.host.surfaceHealth().state, 1u);
+
+  const auto before = test.host.surfaceHealth().framesPresented;
+  ASSERT_TRUE(test.host.beginSurfaceReconfigure());
+  ASSERT_TRUE(test.host.finishSurfaceReconfigure(test.surface()));
+  EXPECT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesPresented > before + 2; }));
+  EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::None);
+  EXPECT_EQ(test.firstFrames, 1);
+  EXPECT_EQ(test.failures, 1);
+}
+
+TEST(SceneZadaradud, AWallpaperMayStartAgainAfterItsEnd) {
+  const TestWallpaper wallpaper;
+  TestHost test;
+  for (int life = 1; life <= 3; ++life) {
+    test.play(wallpaper.project());
+    ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == life; }));
+    test.host.shutdown();
+  }
 }
 
 TEST(SceneZadaradud, WallpapersRunSideBySide) {

@@ -2,7 +2,6 @@
 
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/Host/SurfaceTicket.h"
@@ -10,7 +9,7 @@
 
 namespace zadaradud {
 
-void RenderHandler::adoptSurface(std::shared_ptr<RenderInitInfo> info) {
+void RenderHandler::adoptRenderInitInfo(std::shared_ptr<RenderInitInfo> info) {
   if (surface_ && surface_->posters) surface_->posters->setTrigger({});
   if (!surface_ || surface_->layer != info->layer) {
     presentedOnLayer_ = false;
@@ -19,25 +18,27 @@ void RenderHandler::adoptSurface(std::shared_ptr<RenderInitInfo> info) {
   surface_ = std::move(info);
   frameTimer.SetDisplayRefreshPeriod(DisplayRefreshPeriod(surface_->displayId));
 
-  const auto poster = [weak = weak_from_this()](RenderCommand command) {
-    return [weak, command] { PostCommand(weak.lock(), command); };
+  const auto posting = [this](RenderCommand command) {
+    return [message = MakeCommand(shared_from_this(), command)] { message->post(); };
   };
-  surface_->displayChanged = poster(RenderCommand::RefreshDisplayOutput);
-  if (surface_->posters) surface_->posters->setTrigger(poster(RenderCommand::PosterRequest));
+  surface_->displayChanged = posting(RenderCommand::RefreshDisplayOutput);
+  if (surface_->posters) surface_->posters->setTrigger(posting(RenderCommand::PosterRequest));
   if (scene_ && scene_->runtime)
     scene_->runtime->input->SetScreenResolution(
         {static_cast<float>(surface_->width), static_cast<float>(surface_->height)});
 }
 
 void RenderHandler::initSurface(const std::shared_ptr<RenderInitInfo>& info) {
-  adoptSurface(info);
+  adoptRenderInitInfo(info);
   const std::uint64_t epoch = surfaceEpoch_.fetch_add(1, std::memory_order_release) + 1;
   surfaceInitialised_.store(true, std::memory_order_release);
   sceneDuringReconfigure_ = framesStopped_ = reconfiguring_ = false;
   health_ = Health::Well;
   clearHeldFailure();
-  // A renderer that draws into the old layer has to move to the new one.
-  if (renderer_) takeNewSurface(false);
+  if (renderer_) {
+    renderer_->releaseSurface();
+    takeNewSurface(false);
+  }
   applyTimerRule();
   main_.sendCmdLoadScene(epoch);
   publishPauseReasons();
@@ -62,14 +63,14 @@ void RenderHandler::finishReconfigure(const looper::Message& message) {
   TicketGuard guard(std::move(ticket));
   if (!message.findObject("info", &info) || !info) return;
 
-  adoptSurface(std::move(info));
+  adoptRenderInitInfo(std::move(info));
   surfaceInitialised_.store(true, std::memory_order_release);
   reconfiguring_ = false;
   const bool selectionDeferred = std::exchange(sceneDuringReconfigure_, false) && scene_;
   if (renderer_) {
     guard.result = takeNewSurface(selectionDeferred);
   } else if (heldFailure_ != SceneFailureStage::None) {
-    if (scene_) showStillInstead();
+    standInForFirstFrame();
     guard.result = true;
   } else {
     framesStopped_ = false;
@@ -83,18 +84,22 @@ void RenderHandler::finishReconfigure(const looper::Message& message) {
 
 // True when the scene is drawn on the new surface, or its failure is held and reported.
 bool RenderHandler::takeNewSurface(bool selectionDeferred) {
-  if (!renderer_->resetSurface(rendererInfo())) {
+  if (!renderer_->resetSurface(toMetalInitInfo())) {
     holdFailedScene(SceneFailureStage::Surface, renderer_->lastError());
     return false;
   }
   renderer_->InvalidatePresentedFrame();
-  if (selectionDeferred) selectSceneBackend();
-  if (heldFailure_ != SceneFailureStage::None) return true;
+  if (selectionDeferred) {
+    selectSceneBackend();
+    if (heldFailure_ != SceneFailureStage::None) return true;
+  }
+  // A scene that failed on the old surface gets another chance.
   if (scene_) {
     if (!rebuildRenderGraph()) return false;
   } else {
     framesStopped_ = false;
     health_ = Health::Well;
+    clearHeldFailure();
   }
   applyTimerRule();
   pauseVideos();
@@ -102,7 +107,7 @@ bool RenderHandler::takeNewSurface(bool selectionDeferred) {
   return true;
 }
 
-metal::MetalRenderInitInfo RenderHandler::rendererInfo() const {
+metal::MetalRenderInitInfo RenderHandler::toMetalInitInfo() const {
   metal::MetalRenderInitInfo info;
   info.layer = surface_->layer.get();
   info.width = surface_->width;
@@ -121,10 +126,10 @@ metal::MetalRenderInitInfo RenderHandler::rendererInfo() const {
   return info;
 }
 
-bool RenderHandler::createRenderer(std::string& error) {
+bool RenderHandler::createMetal(std::string& error) {
   destroyRenderer();
   auto renderer = std::make_unique<metal::MetalRender>();
-  if (!renderer->init(rendererInfo())) {
+  if (!renderer->init(toMetalInitInfo())) {
     error = renderer->lastError();
     return false;
   }
@@ -133,17 +138,21 @@ bool RenderHandler::createRenderer(std::string& error) {
   return true;
 }
 
-void RenderHandler::reapplyPresentation() {
+void RenderHandler::reapplySurfaceState() {
   renderer_->SetCounters(&counters);
-  renderer_->SetZadaradudScalingMode(presentation_.scalingMode);
-  renderer_->SetZadaradudScalingFactor(presentation_.scalingFactor);
-  renderer_->SetZadaradudHorizontalFlip(presentation_.horizontalFlip);
-  renderer_->SetVideoPlaybackRate(presentation_.playbackRate);
-  renderer_->SetZadaradudFraming(presentation_.framing);
+  applyPresentation();
   pauseVideos();
   if (!scene_) return;
   scene_->renderScale = presentation_.renderScale;
   scene_->resolution = CurrentSceneResolution();
+}
+
+void RenderHandler::applyPresentation() {
+  renderer_->SetZadaradudScalingMode(presentation_.scalingMode);
+  renderer_->SetZadaradudScalingFactor(presentation_.scalingFactor);
+  renderer_->SetZadaradudFraming(presentation_.framing);
+  renderer_->SetZadaradudHorizontalFlip(presentation_.horizontalFlip);
+  renderer_->SetVideoPlaybackRate(presentation_.playbackRate);
 }
 
 }  // namespace zadaradud

@@ -48,6 +48,9 @@ TEST(PosterMailbox, AnswersTheLatestRequestWithItsContext) {
   deliver();
   deliver();
   EXPECT_EQ(answers, (std::vector<std::string>{"", "second"}));
+
+  mailbox->setTrigger([&] { mailbox->setTrigger({}); });  // as a renderer does that goes at that moment
+  dispatch::notificationCentre().post(kRequestDesktopPoster, layer.get());
 }
 
 TEST(PreviewImage, ComesFromTheWallpapersFolderOnly) {

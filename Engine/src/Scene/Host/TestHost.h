@@ -52,8 +52,6 @@ class TestHost {
       : screen(gpu::makeScreen({.id = display})), layer(gpu::makeLayer(screen, 64, 36, 1)), display_(display) {
     host.setPropertyObject("first_frame_callback",
                            std::make_shared<HostCallbacks::FirstFrame>([this] { ++firstFrames; }));
-    host.setPropertyObject("render_failure_callback",
-                           std::make_shared<HostCallbacks::RenderFailure>([this] { ++failures; }));
   }
 
   RenderInitInfo surface() const { return make_surface_info(layer, 64, 36, 0, 0, 1, false, display_); }
@@ -68,6 +66,8 @@ class TestHost {
 
   void play(const std::string& source) {
     ASSERT_TRUE(host.init());
+    host.setPropertyObject("render_failure_callback",
+                           std::make_shared<HostCallbacks::RenderFailure>([this] { ++failures; }));
     ASSERT_TRUE(host.initSurface(surface()));
     ASSERT_TRUE(host.applyConfig(playing(source)));
   }

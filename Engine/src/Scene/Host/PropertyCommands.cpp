@@ -1,5 +1,3 @@
-#include "Scene/Host/HostProperties.h"
-
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -38,7 +36,9 @@ bool Replace(Callback& callback, const Message& message) {
 
 }  // namespace
 
-void HostProperties::Apply(MainHandler& h, const Message& message) {
+// The named settings that the host may change while a wallpaper plays: what each one does. A name that is not known and
+// a value of another kind do nothing.
+void MainHandler::setProperty(const Message& message) {
   std::string name;
   if (!message.findString("property", &name)) return;
 
@@ -48,7 +48,7 @@ void HostProperties::Apply(MainHandler& h, const Message& message) {
   const auto text = [&] { return Read(message, &Message::findString); };
   // Hands the value on as it came.
   const auto forward = [&](RenderCommand command) {
-    PostCommand(h.render_, command, [&](Message& out) {
+    PostCommand(render_, command, [&](Message& out) {
       if (const auto value = flag()) out.setBool("value", *value);
       if (const auto value = integer()) out.setInt32("value", *value);
       if (const auto value = number()) out.setFloat("value", *value);
@@ -58,18 +58,24 @@ void HostProperties::Apply(MainHandler& h, const Message& message) {
   };
 
   if (name == "source") {
-    if (auto value = text()) h.settings_.source = std::move(*value), h.loadScene();
+    if (auto value = text()) {
+      settings_.source = std::move(*value);
+      loadScene();
+    }
   } else if (name == "assets") {
-    if (auto value = text()) h.settings_.assetsPath = std::move(*value), h.loadScene();
+    if (auto value = text()) {
+      settings_.assetsPath = std::move(*value);
+      loadScene();
+    }
   } else if (name == "cache_path") {
-    if (auto value = text()) h.settings_.cachePath = std::move(*value);
+    if (auto value = text()) settings_.cachePath = std::move(*value);
   } else if (name == "fps") {
     if (const auto value = integer(); value && *value > 0)
-      h.render_->frameTimer.SetRequiredFps(static_cast<std::uint16_t>(std::min(*value, 65535)));
+      render_->frameTimer.SetRequiredFps(static_cast<std::uint16_t>(std::min(*value, 65535)));
   } else if (name == "volume") {
-    if (const auto value = number(); value && std::isfinite(*value)) h.sounds_.SetVolume(*value);
+    if (const auto value = number(); value && std::isfinite(*value)) sounds_.SetVolume(*value);
   } else if (name == "muted") {
-    if (const auto value = flag()) h.sounds_.SetMuted(*value);
+    if (const auto value = flag()) sounds_.SetMuted(*value);
   } else if (name == "fillmode") {
     if (integer()) forward(RenderCommand::SetCameraFillMode);
   } else if (name == "scalingmode") {
@@ -85,41 +91,41 @@ void HostProperties::Apply(MainHandler& h, const Message& message) {
   } else if (name == "speed") {
     if (number()) forward(RenderCommand::SetVideoPlaybackRate);
   } else if (name == "we_user_options") {
-    if (const auto value = Object<WeUserOptions>(message)) h.setUserOptions(value);
+    if (const auto value = Object<WeUserOptions>(message)) setUserOptions(value);
   } else if (name == "scene_quality") {
-    if (const auto value = Object<SceneQuality>(message)) h.setQuality(*value);
+    if (const auto value = Object<SceneQuality>(message)) setQuality(*value);
   } else if (name == "scene_storage") {
-    if (const auto value = Object<SceneScriptStorageConfig>(message)) h.settings_.storage = *value;
+    if (const auto value = Object<SceneScriptStorageConfig>(message)) settings_.storage = *value;
   } else if (name == "audio_response_enabled") {
     if (const auto value = flag()) {
-      h.audioResponseEnabled_ = *value;
+      audioResponseEnabled_ = *value;
       forward(RenderCommand::SetAudioResponseEnabled);
     }
   } else if (name == "media_integration_enabled") {
     if (const auto value = flag()) {
-      h.mediaIntegrationEnabled_ = *value;
+      mediaIntegrationEnabled_ = *value;
       forward(RenderCommand::SetMediaIntegrationEnabled);
     }
   } else if (name == "media_event_json") {
-    if (text() && h.mediaIntegrationEnabled_) forward(RenderCommand::MediaEventJson);
+    if (text() && mediaIntegrationEnabled_) forward(RenderCommand::MediaEventJson);
   } else if (name == "project_property_override_json") {
-    if (auto value = text()) h.setSavedChoices(std::move(*value));
+    if (auto value = text()) setSavedChoices(std::move(*value));
   } else if (name == "project_property_reset") {
-    if (flag().value_or(false)) h.setSavedChoices("");
+    if (flag().value_or(false)) setSavedChoices("");
   } else if (name == "project_property_preview_json") {
-    if (const auto value = text()) h.previewProjectProperties(*value);
+    if (const auto value = text()) previewProjectProperties(*value);
   } else if (name == "force_shader_refresh") {
-    if (const auto value = flag()) h.forceShaderRefresh_ = *value;
+    if (const auto value = flag()) forceShaderRefresh_ = *value;
   } else if (name == "first_frame_callback") {
-    Replace(h.callbacks_.firstFrame, message);
+    Replace(callbacks_.firstFrame, message);
   } else if (name == "pointer_input_callback") {
-    if (Replace(h.callbacks_.pointerInput, message)) h.callbacks_.pointerInput(h.acceptsPointerInput_);
+    if (Replace(callbacks_.pointerInput, message)) callbacks_.pointerInput(acceptsPointerInput_);
   } else if (name == "user_shortcut_callback") {
-    Replace(h.callbacks_.userShortcut, message);
+    Replace(callbacks_.userShortcut, message);
   } else if (name == "audio_requirement_callback") {
-    if (Replace(h.callbacks_.audioRequirement, message)) h.callbacks_.audioRequirement(h.requiresAudio_);
+    if (Replace(callbacks_.audioRequirement, message)) callbacks_.audioRequirement(requiresAudio_);
   } else if (name == "render_failure_callback") {
-    Replace(h.callbacks_.renderFailure, message);
+    Replace(callbacks_.renderFailure, message);
   }
 }
 
