@@ -5,16 +5,20 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
+#include <cstring>
 #include <exception>
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <set>
+#include <span>
 #include <stdexcept>
 #include <utility>
 #include <vector>
 
 #include "Fs/VFS.h"
+#include "Scene/Parse/Shaders/SealedDocument.h"
 #include "Shader/TranslatorDocuments.h"
+#include "Utils/Base64.h"
 #include "Utils/Json.h"
 
 namespace zadaradud {
@@ -47,6 +51,15 @@ std::string MetalStageToJson(const shader::TranslatorShaderMetalStage& stage) {
                     {"texture_origin_flipped", stage.textureOriginFlipped}}}});
 }
 
+std::vector<std::uint32_t> WordsFromBase64(std::string_view text) {
+  const auto bytes = utils::fromBase64(text);
+  if (!bytes || bytes->empty() || bytes->size() % sizeof(std::uint32_t) != 0)
+    throw std::runtime_error("a stage without code");
+  std::vector<std::uint32_t> words(bytes->size() / sizeof(std::uint32_t));
+  std::memcpy(words.data(), bytes->data(), bytes->size());
+  return words;
+}
+
 shader::TranslatorShaderMetalStage MetalStageFromJson(json& entry) {
   const auto kind = entry.at("kind").get<std::int32_t>();
   if (kind != static_cast<int>(ShaderType::Vertex) && kind != static_cast<int>(ShaderType::Fragment))
@@ -54,8 +67,8 @@ shader::TranslatorShaderMetalStage MetalStageFromJson(json& entry) {
   shader::TranslatorShaderMetalStage stage;
   shader::ApplyTranslatorShaderMetalStageJson(Taken(entry.at("metal")), Taken(entry.at("source")),
                                               static_cast<ShaderType>(kind), stage);
-  stage.spirv = entry.at("spirv").get<std::vector<std::uint32_t>>();
-  if (stage.source.empty() || stage.spirv.empty()) throw std::runtime_error("a stage without code");
+  if (stage.source.empty()) throw std::runtime_error("a stage without source");
+  stage.spirv = WordsFromBase64(entry.at("spirv").get_ref<const std::string&>());
   return stage;
 }
 
@@ -113,31 +126,34 @@ std::string StoredProgramToJson(const StoredProgram& program) {
     stages.push_back({{"kind", static_cast<int>(stage.kind)},
                       {"source", stage.source},
                       {"metal", MetalStageToJson(stage)},
-                      {"spirv", stage.spirv}});
-  return Compact({{"request", program.request},
-                  {"identity", program.identity},
-                  {"includes", std::move(includes)},
-                  {"stages", std::move(stages)},
-                  {"metadata", output.metadata},
-                  {"reflection", output.reflection},
-                  {"program_key", output.programKey},
-                  {"vertex_info", InfoToJson(output.vertexInfo)},
-                  {"fragment_info", InfoToJson(output.fragmentInfo)}});
+                      {"spirv", utils::toBase64(std::as_bytes(std::span(stage.spirv)))}});
+  return Sealed(Compact({{"request", program.request},
+                         {"identity", program.identity},
+                         {"includes", std::move(includes)},
+                         {"stages", std::move(stages)},
+                         {"metadata", output.metadata},
+                         {"reflection", output.reflection},
+                         {"program_key", output.programKey},
+                         {"vertex_info", InfoToJson(output.vertexInfo)},
+                         {"fragment_info", InfoToJson(output.fragmentInfo)}}));
 }
 
 bool WriteProgramFile(const fs::VFS& vfs, const std::string& path, std::string_view text) {
   static std::atomic<std::uint64_t> written = 0;
   const std::string temporary = path + ".tmp-" + std::to_string(getpid()) + "-" + std::to_string(written++);
-  if (WriteWhole(vfs, temporary, text) && vfs.Rename(temporary, path)) return true;
-  return WriteWhole(vfs, path, text);  // a file cut short is no JSON, and so no program
+  const bool isWhole = WriteWhole(vfs, temporary, text);
+  // One that a full disk cut short takes the program's place as well: nobody reads it, and no remains pile up.
+  const bool isInPlace = vfs.Rename(temporary, path);
+  return (isWhole && isInPlace) || WriteWhole(vfs, path, text);
 }
 
 std::shared_ptr<const StoredProgram> ReadProgramFile(const fs::VFS& vfs, const std::string& path) {
   const auto file = vfs.Locate(path) ? vfs.Open(path) : nullptr;
   if (!file || file->Size() < 1 || file->Size() > kMaxFileSize) return nullptr;
+  const std::string text = file->ReadAllStr();
+  json entry;
+  if (!IsIntact(text) || !ParseJsonStrictly(text, entry).empty()) return nullptr;
   try {
-    json entry;
-    if (!ParseJsonStrictly(file->ReadAllStr(), entry).empty()) return nullptr;
     return std::make_shared<const StoredProgram>(ProgramFromJson(entry));
   } catch (const std::exception&) {
     return nullptr;

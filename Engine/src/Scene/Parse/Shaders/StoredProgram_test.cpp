@@ -13,6 +13,7 @@
 
 #include "Fs/PhysicalFs.h"
 #include "Fs/VFS.h"
+#include "Scene/Parse/Shaders/SealedDocument.h"
 #include "Utils/Testing.h"
 
 namespace zadaradud {
@@ -75,28 +76,44 @@ TEST_F(StoredProgramTest, HoldsWhileNothingChanged) {
 }
 
 TEST_F(StoredProgramTest, DamagedFilesAreNoPrograms) {
-  const std::string whole = StoredProgramToJson(Example());
+  const StoredProgram program = Example();
+  const std::string whole = StoredProgramToJson(program);
   const auto is_read = [&](const std::string& text) {
     folder.Write("scene/programs01/key.json", text);
     return ReadProgramFile(vfs, kPath) != nullptr;
   };
   EXPECT_TRUE(is_read(whole));
   for (std::size_t size = 0; size < whole.size(); ++size) EXPECT_FALSE(is_read(whole.substr(0, size))) << size;
-  const json entry = json::parse(whole);
+  for (std::size_t at = 0; at < whole.size(); ++at) {
+    std::string damaged = whole;
+    damaged[at] ^= 1;
+    EXPECT_FALSE(is_read(damaged)) << at;
+  }
+
+  // Written whole, but by a build that kept programs differently.
+  json entry = json::parse(whole);
+  entry.erase("written_sha1");
+  EXPECT_TRUE(is_read(Sealed(entry.dump())));
   for (const auto& [key, value] : entry.items()) {
-    json without = entry;
-    without.erase(key);
-    EXPECT_FALSE(is_read(without.dump())) << key;
-    without[key] = 7;
-    EXPECT_FALSE(is_read(without.dump())) << key;
+    json other = entry;
+    other.erase(key);
+    EXPECT_FALSE(is_read(Sealed(other.dump()))) << key;
+    other[key] = 7;
+    EXPECT_FALSE(is_read(Sealed(other.dump()))) << key;
   }
   for (const char* key : {"kind", "source", "metal", "spirv"}) {
-    json without = entry;
-    without["stages"][0].erase(key);
-    EXPECT_FALSE(is_read(without.dump())) << key;
+    json other = entry;
+    other["stages"][0].erase(key);
+    EXPECT_FALSE(is_read(Sealed(other.dump()))) << key;
+    other["stages"][0][key] = "";
+    EXPECT_FALSE(is_read(Sealed(other.dump()))) << key;
   }
-  EXPECT_TRUE(is_read(whole + std::string((16 << 20) - whole.size(), ' ')));
-  EXPECT_FALSE(is_read(whole + std::string((16 << 20) - whole.size() + 1, ' ')));
+
+  StoredProgram large = program;
+  large.request.append((16 << 20) - whole.size(), ' ');
+  EXPECT_TRUE(is_read(StoredProgramToJson(large)));
+  large.request += ' ';
+  EXPECT_FALSE(is_read(StoredProgramToJson(large)));
 }
 
 // Several processes write the same file and die at any moment. Whoever reads it finds one of them whole.
