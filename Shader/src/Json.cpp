@@ -4,12 +4,14 @@
 #include <charconv>
 #include <cmath>
 
+#include "Characters.h"
+
 namespace xlat::json {
 namespace {
 
-constexpr unsigned kDeepestContainer = 127;
+using characters::is_digit;
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
+constexpr unsigned kDeepestContainer = 127;
 
 void append_utf8(std::string& text, std::uint32_t code) {
   const auto put = [&](std::uint32_t byte) { text += static_cast<char>(byte); };

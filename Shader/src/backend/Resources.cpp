@@ -74,12 +74,12 @@ Id element_type(const Module& module, Id type) {
 Id base_of(const Module& module, Id pointer) {
   while (true) {
     const Instruction& definition = module.definition(pointer);
-    if (definition.op != spv::Op::OpAccessChain && definition.op != spv::Op::OpInBoundsAccessChain &&
-        definition.op != spv::Op::OpCopyObject)
-      return pointer;
+    if (!is_access(definition.op) && definition.op != spv::Op::OpCopyObject) return pointer;
     pointer = definition[0];
   }
 }
+
+bool is_access(spv::Op op) { return op == spv::Op::OpAccessChain || op == spv::Op::OpInBoundsAccessChain; }
 
 bool is_atomic(spv::Op op) {
   return (op >= spv::Op::OpAtomicLoad && op <= spv::Op::OpAtomicXor) || op == spv::Op::OpAtomicFlagTestAndSet ||

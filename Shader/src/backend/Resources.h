@@ -39,6 +39,9 @@ Id element_type(const Module& module, Id type);
 // The variable or parameter that a pointer leads into, through any accesses.
 Id base_of(const Module& module, Id pointer);
 
+// A pointer into what another pointer leads to.
+bool is_access(spv::Op op);
+
 bool is_atomic(spv::Op op);
 
 // By id: whether the code that starts at this function can touch the global.

@@ -13,10 +13,13 @@
 #include <spirv-tools/libspirv.hpp>
 #include <spirv_cross/spirv_msl.hpp>
 
+#include "Characters.h"
 #include "backend/Hazards.h"
 
 namespace xlat::language {
 namespace {
+
+using characters::continues_name;
 
 EShLanguage language_of(request::StageKind stage) {
   return stage == request::StageKind::Vertex ? EShLangVertex : EShLangFragment;
@@ -32,8 +35,6 @@ std::string_view line_of(std::string_view text, uint32_t line) {
   return text.substr(start, text.find('\n', start) - start);
 }
 
-bool is_word(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
-
 // The library names a line and quotes the token that it stumbled over. The error is where that token stands in the
 // line, else where the line's text begins.
 void place_in_line(GlslError& error, std::string_view line) {
@@ -45,8 +46,8 @@ void place_in_line(GlslError& error, std::string_view line) {
   const std::string_view token = message.substr(1, close - 1);
   for (size_t at = line.find(token); at != line.npos; at = line.find(token, at + 1)) {
     const size_t end = at + token.size();
-    const bool starts = at == 0 || !is_word(line[at - 1]) || !is_word(token.front());
-    const bool ends = end == line.size() || !is_word(line[end]) || !is_word(token.back());
+    const bool starts = at == 0 || !continues_name(line[at - 1]) || !continues_name(token.front());
+    const bool ends = end == line.size() || !continues_name(line[end]) || !continues_name(token.back());
     if (!starts || !ends) continue;
     error.column = static_cast<uint32_t>(at) + 1;
     error.length = static_cast<uint32_t>(token.size());

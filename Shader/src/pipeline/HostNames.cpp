@@ -9,23 +9,22 @@ namespace {
 
 using dialect::ty::Ty;
 
-// Applies to the members of the block that holds every uniform of the program.
-template <class Change>
-void for_each_member(reflection::Reflection& stage, Change change) {
-  for (reflection::UniformBlock& block : stage.uniform_blocks)
-    if (block.name == "GlobalUniforms")
-      for (reflection::BlockMember& member : block.members) change(member);
+// The block that holds every uniform of the program; null when the stage uses none.
+reflection::UniformBlock* uniforms_of(reflection::Reflection& stage) {
+  const auto block = std::ranges::find(stage.uniform_blocks, "GlobalUniforms", &reflection::UniformBlock::name);
+  return block == stage.uniform_blocks.end() ? nullptr : &*block;
 }
 
 }  // namespace
 
 void correct_element_counts(reflection::Reflection& stage, const legalize::ProgramLayout& layout) {
-  if (!layout.block) return;
-  for_each_member(stage, [&](reflection::BlockMember& member) {
-    const auto plan = std::ranges::find(layout.block->members, member.name, &legalize::block::BlockMemberPlan::name);
-    if (plan != layout.block->members.end() && plan->type.is(Ty::Tag::Matrix) && plan->type.rows == 2)
-      member.element_count = plan->type.cols * 2u;
-  });
+  reflection::UniformBlock* block = uniforms_of(stage);
+  if (!block || !layout.block) return;
+  // By their order, which both stages share. Their names can differ from stage to stage.
+  for (std::size_t i = 0; i < std::min(block->members.size(), layout.block->members.size()); ++i) {
+    const Ty& declared = layout.block->members[i].type;
+    if (declared.is(Ty::Tag::Matrix) && declared.rows == 2) block->members[i].element_count = declared.cols * 2u;
+  }
 }
 
 void restore_uniform_names(reflection::Reflection& stage, const dialect::convert::Renames& names) {
@@ -33,7 +32,8 @@ void restore_uniform_names(reflection::Reflection& stage, const dialect::convert
   const auto restore = [&](std::string& name) {
     if (const auto found = names.find(name); found != names.end()) name = found->second;
   };
-  for_each_member(stage, [&](reflection::BlockMember& member) { restore(member.name); });
+  if (reflection::UniformBlock* block = uniforms_of(stage))
+    for (reflection::BlockMember& member : block->members) restore(member.name);
   if (stage.vertex_position && stage.vertex_position->matrix) restore(*stage.vertex_position->matrix);
   if (stage.read_uniforms) {
     std::set<std::string> restored;

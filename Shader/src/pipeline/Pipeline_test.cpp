@@ -120,6 +120,14 @@ void main() { gl_FragColor = vec4(mul(CAST2(filter), u_Turn), 0.0, 1.0); }
     members.emplace(member.name, member.element_count);
   EXPECT_THAT(members, testing::ElementsAre(std::pair("filter", 1u), std::pair("u_Turn", 4u)));
   EXPECT_THAT(*program->reflection.read_uniforms, testing::ElementsAre("filter", "u_Turn"));
+
+  const auto same_name =
+      run(program_request("uniform mat2 turn;\nuniform float k;\n"
+                          "void main() { gl_Position = vec4(mul(CAST2(k), turn), 0.0, 1.0); }",
+                          "uniform float k;\nvec2 turn(vec2 a) { return a.yx; }\n"
+                          "void main() { gl_FragColor = vec4(turn(CAST2(k)), 0.0, 1.0); }"));
+  ASSERT_TRUE(same_name) << same_name.error().text();
+  EXPECT_EQ(same_name->reflection.uniform_blocks[0].members[0].element_count, 4u);
 }
 
 }  // namespace

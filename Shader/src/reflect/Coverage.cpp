@@ -14,6 +14,7 @@ namespace {
 
 using moduleir::Id;
 using moduleir::Instruction;
+using moduleir::is_access;
 using moduleir::Module;
 using reflection::ColourProduct;
 using spv::Op;
@@ -22,8 +23,6 @@ constexpr unsigned kDeepest = 64;
 // A colour multiplied by itself again and again doubles its factors each time.
 constexpr std::size_t kMostFactors = 64;
 constexpr float kOne = 1.0f;
-
-bool is_access(Op op) { return op == Op::OpAccessChain || op == Op::OpInBoundsAccessChain; }
 
 // 1 for a float, n for a vector of n floats, nothing for any other type.
 std::optional<std::uint32_t> float_vector_len(const Module& module, Id type) {

@@ -11,12 +11,11 @@ namespace {
 
 using moduleir::Id;
 using moduleir::Instruction;
+using moduleir::is_access;
 using moduleir::Module;
 using spv::Op;
 
 bool between(Op op, Op first, Op last) { return op >= first && op <= last; }
-
-bool is_access(Op op) { return op == Op::OpAccessChain || op == Op::OpInBoundsAccessChain; }
 
 // Instructions whose operands are all values that the result is computed from.
 bool is_plain(Op op) {
