@@ -26,10 +26,11 @@ namespace {
 
 using wpscene::WPImageEffect;
 
-void AddPingPongTargets(Scene& scene, const ImageLayer& layer, const PingPong& names) {
+void AddPingPongTargets(ParseContext& ctx, const ImageLayer& layer, const PingPong& names) {
+  Scene& scene = *ctx.scene;
   const wpscene::WPImageObject& object = layer.object;
   SceneRenderTarget target =
-      LayerRenderTarget(scene, layer.pixelSize, object.clampuvs, LayerRenderTargetFilter(scene, object));
+      LayerRenderTarget(scene, layer.pixelSize, object.clampuvs, LayerRenderTargetFilter(ctx, object));
   if (object.fullscreen) {
     target.baseWidth = target.width;
     target.baseHeight = target.height;
@@ -47,10 +48,7 @@ bool WritesDepth(const ParseContext& ctx, const ImageLayer& layer, const SceneMa
 
 void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const SceneMaterial& material, bool sorted,
                        SceneImageEffectLayer& chain) {
-  const Vector2f half = QuadHalfExtents(layer.size);
-  const float w = half.x(), h = half.y();
-  chain.FinalMesh().submeshes->push_back(MakeQuad({-w, -h, 0, -w, h, 0, w, -h, 0, w, h, 0}, kFullQuadCoordinates));
-
+  chain.FinalMesh().submeshes->push_back(MakeQuad(QuadAround(QuadHalfExtents(layer.size)), kFullQuadCoordinates));
   const std::int32_t mode = layer.object.colorBlendMode;
   chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
   chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
@@ -150,7 +148,7 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
   const std::shared_ptr<SceneNode>& node = parsed.node;
   const std::string key = "__effect_layer_" + std::to_string(layer.object.id);
   const PingPong names(key);
-  AddPingPongTargets(*ctx.scene, layer, names);
+  AddPingPongTargets(ctx, layer, names);
   const auto chain = std::make_shared<SceneImageEffectLayer>(names.read, names.write);
   const SceneMaterial& material = *node->mesh->FirstMaterial();
   DescribeFinalDraw(ctx, layer, material, general.transparentsorting, *chain);

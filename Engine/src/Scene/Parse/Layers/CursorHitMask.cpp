@@ -4,10 +4,10 @@
 
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/IImageParser.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
 #include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/Textures/RuntimeImageSource.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
 
@@ -80,6 +80,12 @@ NodeHitMask MaskOf(const Image& image) {
   return mask;
 }
 
+bool IsDrawn(const ImageLayer& layer, const std::string& texture) {
+  if (layer.materials.empty()) return false;
+  const std::vector<std::string>& textures = layer.materials.front()->textures;
+  return std::ranges::find(textures, texture) != textures.end();
+}
+
 }  // namespace
 
 void RegisterCursorHitMask(ParseContext& ctx, const ImageLayer& layer) {
@@ -90,10 +96,17 @@ void RegisterCursorHitMask(ParseContext& ctx, const ImageLayer& layer) {
   const SceneTexture* const known = Find(scene.textures, textures[0]);
   if (known && (known->isClip || known->spriteAnimated)) return;
 
-  const std::shared_ptr<Image> image = scene.imageSource->Parse(textures[0]);
-  if (!image) return;
-  if (NodeHitMask mask = MaskOf(*image); !mask.cells.empty())
-    scene.runtime->layers->RegisterNodeHitMask(layer.plan.name, std::move(mask));
+  const auto registerMask = [&runtime = *scene.runtime, name = layer.plan.name](const Image& image) {
+    if (NodeHitMask mask = MaskOf(image); !mask.cells.empty())
+      runtime.layers->RegisterNodeHitMask(name, std::move(mask));
+  };
+  // The renderer decodes the picture before the layer is first seen. A scene that runs already may have it by now.
+  auto* const images = dynamic_cast<RuntimeImageSource*>(scene.imageSource.get());
+  if (images && !ctx.runtimeBuild && IsDrawn(layer, textures[0])) {
+    images->LookAtNextParse(textures[0], registerMask);
+  } else if (const std::shared_ptr<Image> image = scene.imageSource->Parse(textures[0])) {
+    registerMask(*image);
+  }
 }
 
 }  // namespace zadaradud

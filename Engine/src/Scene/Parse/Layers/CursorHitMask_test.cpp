@@ -15,12 +15,13 @@ class CursorHitMaskTest : public testing::MaterialTest {
  protected:
   CursorHitMaskTest() { GiveRuntime(); }
 
-  const NodeHitMask* MaskOf(const std::string& texture, bool handlesCursor = true) {
+  const NodeHitMask* MaskOf(const std::string& texture, bool handlesCursor = true, bool drawn = false) {
     const nlohmann::json object;
     const EntryPlan plan{.name = texture};
     ImageLayer layer{.json = object, .plan = plan};
     layer.handlesCursor = handlesCursor;
     layer.object.material.textures = {texture};
+    if (drawn) layer.materials = {std::make_shared<SceneMaterial>(SceneMaterial{.textures = {texture}})};
     RegisterCursorHitMask(ctx_, layer);
     return ctx_.scene->runtime->layers->HitMask(texture);
   }
@@ -36,6 +37,13 @@ TEST_F(CursorHitMaskTest, IsASmallCopyOfThePicturesAlpha) {
   EXPECT_EQ(mask->height, 125u);
   ASSERT_EQ(mask->cells.size(), 250u * 125u);
   for (std::size_t i = 0; i < mask->cells.size(); ++i) ASSERT_EQ(mask->cells[i], i % 250 < 125 ? 255 : 0) << i;
+}
+
+TEST_F(CursorHitMaskTest, ComesWithThePictureThatIsDrawn) {
+  assets_.Write("materials/card.png", testing::OutputOf("convert -size 4x4 xc:red png32:-"));
+  EXPECT_EQ(MaskOf("card", true, true), nullptr);
+  ctx_.scene->imageSource->Parse("card");
+  EXPECT_TRUE(ctx_.scene->runtime->layers->HitMask("card"));
 }
 
 TEST_F(CursorHitMaskTest, ReadsBlocks) {

@@ -26,11 +26,6 @@ Vector2f UvExtent(ParseContext& ctx, const ImageLayer& layer) {
   return TextureGeometryOf(TextureHeaderOf(ctx, textures[0])).scale;
 }
 
-QuadPositions Corners(const Vector2f& half) {
-  const float w = half.x(), h = half.y();
-  return {-w, -h, 0, -w, h, 0, w, -h, 0, w, h, 0};
-}
-
 bool HasBoundTransform(const json& object) {
   return wpscene::Member(object, "origin").is_object() || wpscene::Member(object, "scale").is_object() ||
          wpscene::Member(object, "angles").is_object();
@@ -73,7 +68,7 @@ ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const
   shape.ndcPositions = object.material.shader == "passthrough";
   shape.ignoreFraming = object.material.shader == "composelayer";
 
-  QuadPositions positions = Corners(half);
+  QuadPositions positions = QuadAround(half);
   QuadCoordinates coordinates{};
   for (std::size_t corner = 0; corner < 4; ++corner) {
     float* const position = &positions[corner * 3];
@@ -104,7 +99,7 @@ void AddImageLayerMesh(ParseContext& ctx, ImageLayer& layer, const std::shared_p
     mesh = ctx.passthroughCards.emplace_back(MakePassthroughCard(ctx, layer, node)).mesh;
   } else {
     const Vector2f uv = UvExtent(ctx, layer);
-    mesh = MakeQuadMesh(Corners(QuadHalfExtents(layer.size)), {0, uv.y(), 0, 0, uv.x(), uv.y(), uv.x(), 0},
+    mesh = MakeQuadMesh(QuadAround(QuadHalfExtents(layer.size)), {0, uv.y(), 0, 0, uv.x(), uv.y(), uv.x(), 0},
                         MeshUpdate::Static);
   }
   // A layer with effects blends with the scene only at their end.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "Scene/IImageParser.h"
+#include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"
 #include "Scene/Scene.h"
@@ -36,12 +36,11 @@ std::shared_ptr<SceneCamera> MakeLayerCamera(const Vector2i& size) {
   return camera;
 }
 
-TextureFilter LayerRenderTargetFilter(const Scene& scene, const wpscene::WPImageObject& object) {
+TextureFilter LayerRenderTargetFilter(ParseContext& ctx, const wpscene::WPImageObject& object) {
   if (object.nointerpolation) return TextureFilter::Nearest;
   const std::vector<std::string>& textures = object.material.textures;
-  if (textures.empty() || textures[0].empty() || NamesRenderTarget(textures[0]) || !scene.imageSource)
-    return TextureFilter::Linear;
-  const ImageHeader header = scene.imageSource->ParseHeader(textures[0]);
+  if (textures.empty() || textures[0].empty() || NamesRenderTarget(textures[0])) return TextureFilter::Linear;
+  const ImageHeader& header = TextureHeaderOf(ctx, textures[0]);
   return header.textureWidth > 0 && header.textureHeight > 0 ? header.sample.magFilter : TextureFilter::Linear;
 }
 

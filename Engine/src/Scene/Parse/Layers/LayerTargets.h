@@ -22,7 +22,7 @@ SceneRenderTarget LayerRenderTarget(const Scene& scene, const Vector2i& size, bo
 std::shared_ptr<SceneCamera> MakeLayerCamera(const Vector2i& size);
 
 // Nearest for a layer of hard pixels: its author or its texture says so.
-TextureFilter LayerRenderTargetFilter(const Scene& scene, const wpscene::WPImageObject& object);
+TextureFilter LayerRenderTargetFilter(ParseContext& ctx, const wpscene::WPImageObject& object);
 
 // Gives a layer the target from which other layers read its picture, and the camera that draws it there.
 SceneCamera& RegisterLayerComposite(ParseContext& ctx, std::int32_t layerId, SceneNode& node, const Vector2i& size,

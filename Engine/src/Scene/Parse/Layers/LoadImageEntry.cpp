@@ -58,7 +58,7 @@ void TakeOffMesh(ParseContext& ctx, const std::shared_ptr<SceneNode>& node) {
 
 void AddComposite(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) {
   RegisterLayerComposite(ctx, layer.plan.id, node, LayerPixelSize(ctx, layer.size), layer.object.clampuvs,
-                         ctx.effectCameraNode, LayerRenderTargetFilter(*ctx.scene, layer.object));
+                         ctx.effectCameraNode, LayerRenderTargetFilter(ctx, layer.object));
 }
 
 void BindTintAndAlpha(ParseContext& ctx, const ImageLayer& layer) {

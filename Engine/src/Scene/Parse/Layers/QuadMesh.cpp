@@ -4,6 +4,11 @@
 
 namespace zadaradud {
 
+QuadPositions QuadAround(const Vector2f& half) {
+  const float w = half.x(), h = half.y();
+  return {-w, -h, 0, -w, h, 0, w, -h, 0, w, h, 0};
+}
+
 SceneMesh::Submesh MakeQuad(const QuadPositions& positions, const QuadCoordinates& coordinates) {
   SceneVertexArray vertices({{"a_Position", VertexType::Float3, true}, {"a_TexCoord", VertexType::Float2, true}}, 4);
   std::array<float, 32> floats{};

@@ -5,7 +5,6 @@
 #include <nlohmann/json.hpp>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -51,9 +50,8 @@ GroupSpans GroupTimelines(const ConstantAnimationSources& sources, std::string_v
 
   GroupSpans spans;
   std::unordered_map<std::string, ConstantClockGroup> groups;
-  std::unordered_set<std::string> following;
   for (const std::string& name : names) {
-    const ConstantClockGroup group = GroupOfConstantTimeline(name, sources, groups, following);
+    const ConstantClockGroup group = GroupOfConstantTimeline(name, sources, groups);
     const auto [entry, isNew] = spans.try_emplace({!group.cannotFollow, group.key});
     GroupSpan& span = entry->second;
     if (isNew) {

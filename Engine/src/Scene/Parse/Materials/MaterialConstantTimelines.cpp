@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <string_view>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 
@@ -66,17 +69,23 @@ ConstantAnimationSources CollectMaterialConstantAnimations(const wpscene::WPMate
 }
 
 ConstantClockGroup GroupOfConstantTimeline(const std::string& name, const ConstantAnimationSources& sources,
-                                           std::unordered_map<std::string, ConstantClockGroup>& groups,
-                                           std::unordered_set<std::string>& following) {
-  if (const auto known = groups.find(name); known != groups.end()) return known->second;
-  if (!following.insert(name).second) return {name, true};
-
+                                           std::unordered_map<std::string, ConstantClockGroup>& groups) {
+  std::vector<const std::string*> followers;
+  std::unordered_set<std::string_view> met;
   ConstantClockGroup group{name, false};
-  if (const std::string& parent = sources.at(name).parentKey; !parent.empty())
-    group = sources.contains(parent) ? GroupOfConstantTimeline(parent, sources, groups, following)
-                                     : ConstantClockGroup{parent, true};
-  following.erase(name);
-  groups.insert_or_assign(name, group);
+  while (true) {
+    if (const auto known = groups.find(group.key); known != groups.end()) {
+      group = known->second;
+      break;
+    }
+    const auto source = sources.find(group.key);
+    group.cannotFollow = source == sources.end() || !met.insert(source->first).second;
+    if (group.cannotFollow) break;
+    followers.push_back(&source->first);
+    if (source->second.parentKey.empty()) break;
+    group.key = source->second.parentKey;
+  }
+  for (const std::string* const follower : followers) groups.emplace(*follower, group);
   return group;
 }
 

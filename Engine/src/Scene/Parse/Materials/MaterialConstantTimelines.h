@@ -6,7 +6,6 @@
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "Runtime/Settings/ScalarAnimation.h"
 #include "Scene/Parse/wpscene/WPMaterial.h"
@@ -35,10 +34,8 @@ struct ConstantClockGroup {
   bool cannotFollow = false;  // that is none of the constants, or they follow one another in a circle
 };
 
-// The group of a constant that is among the sources. `groups` keeps what was found, for the next calls; `following` is
-// empty between calls.
+// The group of a constant that is among the sources. `groups` keeps what was found, for the next calls.
 ConstantClockGroup GroupOfConstantTimeline(const std::string& name, const ConstantAnimationSources& sources,
-                                           std::unordered_map<std::string, ConstantClockGroup>& groups,
-                                           std::unordered_set<std::string>& following);
+                                           std::unordered_map<std::string, ConstantClockGroup>& groups);
 
 }  // namespace zadaradud

@@ -49,14 +49,18 @@ TEST_F(MaterialConstantsTest, TimelinesFollowOneAnother) {
   const auto sources = CollectMaterialConstantAnimations(record);
   ASSERT_EQ(sources.size(), 5u);
   std::unordered_map<std::string, ConstantClockGroup> groups;
-  std::unordered_set<std::string> following;
   for (const auto& [name, key, cannotFollow] :
        {std::tuple{"a", "b", false}, {"b", "b", false}, {"lost", "nobody", true}, {"x", "x", true}, {"y", "x", true}}) {
-    const auto group = GroupOfConstantTimeline(name, sources, groups, following);
+    const auto group = GroupOfConstantTimeline(name, sources, groups);
     EXPECT_EQ(group.key, key) << name;
     EXPECT_EQ(group.cannotFollow, cannotFollow) << name;
   }
-  EXPECT_TRUE(following.empty());
+
+  // As many as a damaged file may hold, each after the next.
+  ConstantAnimationSources chain;
+  for (int i = 0; i < 60'000; ++i) chain[std::to_string(i)].parentKey = i > 0 ? std::to_string(i - 1) : "";
+  groups.clear();
+  EXPECT_EQ(GroupOfConstantTimeline("59999", chain, groups).key, "0");
 }
 
 TEST_F(MaterialConstantsTest, AreReadComponentByComponent) {

@@ -80,6 +80,23 @@ std::shared_ptr<Image> RuntimeImageSource::UnboundTextureImage() {
 }
 
 std::shared_ptr<Image> RuntimeImageSource::Parse(std::string_view name) {
+  std::shared_ptr<Image> image = Read(name);
+  if (!image) return nullptr;
+  std::vector<std::function<void(const Image&)>> onlookers;
+  {
+    const std::lock_guard lock(mutex_);
+    if (auto* const waiting = Find(onlookers_, name)) onlookers.swap(*waiting);
+  }
+  for (const auto& look : onlookers) look(*image);
+  return image;
+}
+
+void RuntimeImageSource::LookAtNextParse(std::string_view name, std::function<void(const Image&)> look) {
+  const std::lock_guard lock(mutex_);
+  onlookers_[std::string(name)].push_back(std::move(look));
+}
+
+std::shared_ptr<Image> RuntimeImageSource::Read(std::string_view name) {
   if (name == kUnboundTexture) return UnboundTextureImage();
   const Resolution resolution = Resolve(name);
   if (resolution.coverPicturePath) return DecodeStandInPicture(name, *resolution.coverPicturePath);

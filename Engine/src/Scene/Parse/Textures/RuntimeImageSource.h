@@ -7,12 +7,14 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "Scene/IImageParser.h"
 #include "Scene/Image.h"
@@ -34,6 +36,10 @@ class RuntimeImageSource final : public IImageParser {
   std::optional<std::uint64_t> PublishedRevision(std::string_view name) const override;
   void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) override;
   void SetVariantCondition(VariantCondition condition) override;
+
+  // Shows `look` the image when the name is parsed the next time, on the thread that asks for it. For whoever wants to
+  // know something of a picture that is going to be drawn, and need not have it decoded twice.
+  void LookAtNextParse(std::string_view name, std::function<void(const Image&)> look);
 
   // Publishes a copy of RGBA8 or R8 pixels. Does nothing when the name is reserved or the sizes don't agree.
   void SetImage(std::string name, std::uint32_t width, std::uint32_t height, TextureFormat format, const void* pixels,
@@ -78,6 +84,7 @@ class RuntimeImageSource final : public IImageParser {
     std::optional<std::string> coverPicturePath;  // still to be decoded
   };
 
+  std::shared_ptr<Image> Read(std::string_view name);
   Resolution Resolve(std::string_view name) const;
   std::optional<ImageHeader> HeaderWeHold(std::string_view name) const;
   std::optional<ImageHeader> ReadStandInHeader(std::string_view picturePath);
@@ -97,6 +104,7 @@ class RuntimeImageSource final : public IImageParser {
   StringMap<std::shared_ptr<Image>> staticImages_;
   StringMap<StandIn> coverBindings_;  // by slot, "|" and picture path
   StringMap<std::uint64_t> revisionStamps_;
+  StringMap<std::vector<std::function<void(const Image&)>>> onlookers_;
   std::atomic<std::uint64_t> nameGeneration_ = 0;
 };
 
