@@ -177,6 +177,11 @@ std::vector<Expr> constructor_args(std::optional<ScalarKind> element, std::vecto
   return exprs;
 }
 
+Ty put(T&& value, Expr& place) {
+  place = std::move(value.expr);
+  return std::move(value.ty);
+}
+
 std::vector<Expr> exprs_of(std::vector<T> values) {
   std::vector<Expr> exprs;
   exprs.reserve(values.size());

@@ -43,6 +43,9 @@ std::optional<ty::ScalarKind> element_kind(const ty::Ty& type);
 // The arguments of a constructor; bools become the element kind when there is one other than bool.
 std::vector<ast::Expr> constructor_args(std::optional<ty::ScalarKind> element, std::vector<T> args);
 
+// Puts a value in the place of the expression that it was made of, and returns its type.
+ty::Ty put(T&& value, ast::Expr& place);
+
 // The expressions alone.
 std::vector<ast::Expr> exprs_of(std::vector<T> values);
 

@@ -73,37 +73,34 @@ std::optional<ScalarKind> computed_kind(Operator operation, const Ty& target, co
 
 Ty Expressions::convert(Expr& expr, const Ty* expected) {
   const ast::Span at = {expr.start, expr.end};
-  const auto replace = [&](T value) {
-    expr = std::move(value.expr);
-    return std::move(value.ty);
-  };
-  return std::visit(
-      ast::Overloaded{
-          [](ExprKind::Number& literal) { return number(literal.text); },
-          [](ExprKind::Bool&) { return Ty::Scalar(ScalarKind::Bool); },
-          [&](ExprKind::Ident& ident) { return this->ident(ident.text); },
-          [&](ExprKind::Paren& paren) { return convert(*paren.inner, expected); },
-          [&](ExprKind::Unary& unary) { return replace(c_.operators.unary(unary.op, std::move(*unary.operand), at)); },
-          [&](ExprKind::Postfix& postfix) { return this->postfix(postfix); },
-          [&](ExprKind::Binary&) { return c_.operators.binary(expr, expected); },
-          [&](ExprKind::Assign& assign) { return this->assign(expr, assign); },
-          [&](ExprKind::Ternary& ternary) { return conditional(ternary); },
-          [&](ExprKind::Comma& comma) {
-            Ty last;
-            for (Expr& element : comma.elements) last = convert(element);
-            return last;
-          },
-          [&](ExprKind::Call& call) { return this->call(expr, call); },
-          [&](ExprKind::Index& index) { return this->index(index); },
-          [&](ExprKind::Member& member) { return this->member(expr, member); },
-          [&](ExprKind::MethodCall& call) { return method_call(call); },
-          [&](ExprKind::InitList& list) {
-            for (Expr& element : list.elements) convert(element);
-            return Ty::Unknown();
-          },
-          [](ExprKind::Raw&) { return Ty::Unknown(); },
-      },
-      expr.kind);
+  return std::visit(ast::Overloaded{
+                        [](ExprKind::Number& literal) { return number(literal.text); },
+                        [](ExprKind::Bool&) { return Ty::Scalar(ScalarKind::Bool); },
+                        [&](ExprKind::Ident& ident) { return this->ident(ident.text); },
+                        [&](ExprKind::Paren& paren) { return convert(*paren.inner, expected); },
+                        [&](ExprKind::Unary& unary) {
+                          return put(c_.operators.unary(unary.op, std::move(*unary.operand), at), expr);
+                        },
+                        [&](ExprKind::Postfix& postfix) { return this->postfix(postfix); },
+                        [&](ExprKind::Binary&) { return c_.operators.binary(expr, expected); },
+                        [&](ExprKind::Assign& assign) { return this->assign(expr, assign); },
+                        [&](ExprKind::Ternary& ternary) { return conditional(ternary); },
+                        [&](ExprKind::Comma& comma) {
+                          Ty last;
+                          for (Expr& element : comma.elements) last = convert(element);
+                          return last;
+                        },
+                        [&](ExprKind::Call& call) { return this->call(expr, call); },
+                        [&](ExprKind::Index& index) { return this->index(index); },
+                        [&](ExprKind::Member& member) { return this->member(expr, member); },
+                        [&](ExprKind::MethodCall& call) { return method_call(call); },
+                        [&](ExprKind::InitList& list) {
+                          for (Expr& element : list.elements) convert(element);
+                          return Ty::Unknown();
+                        },
+                        [](ExprKind::Raw&) { return Ty::Unknown(); },
+                    },
+                    expr.kind);
 }
 
 T Expressions::expr(Expr&& expr) {
@@ -209,10 +206,11 @@ Ty Expressions::assign(Expr& expr, ExprKind::Assign& assign) {
 
   const auto operation = operation_of(assign.op);
   if (const auto kind = operation ? computed_kind(*operation, target, value) : std::nullopt) {
-    T computed = assign_computed(*operation, *kind, {std::move(*assign.target), target},
-                                 {std::move(*assign.value), std::move(value)}, {expr.start, expr.end});
-    expr = std::move(computed.expr);
-  } else if (value != target) {
+    return put(assign_computed(*operation, *kind, {std::move(*assign.target), target},
+                               {std::move(*assign.value), std::move(value)}, {expr.start, expr.end}),
+               expr);
+  }
+  if (value != target) {
     *assign.value = compound_value(assign.op, target, {std::move(*assign.value), std::move(value)}).expr;
   }
   return target;
@@ -264,15 +262,11 @@ T Expressions::assign_computed(Operator op, ScalarKind kind, T&& target, T&& val
 
 Ty Expressions::call(Expr& expr, ExprKind::Call& call) {
   const ast::Span at = {expr.start, expr.end};
-  const auto replace = [&](T value) {
-    expr = std::move(value.expr);
-    return std::move(value.ty);
-  };
   return std::visit(
       ast::Overloaded{
-          [&](ast::Callee::Name& name) { return replace(c_.calls.named_call(name.text, std::move(call.args), at)); },
+          [&](ast::Callee::Name& name) { return put(c_.calls.named_call(name.text, std::move(call.args), at), expr); },
           [&](ast::Callee::Ctor& ctor) { return ctor_call(ctor.type, call.args, at); },
-          [&](ast::Callee::Cast& cast) { return replace(this->cast(cast.type, std::move(call.args), at)); },
+          [&](ast::Callee::Cast& cast) { return put(this->cast(cast.type, std::move(call.args), at), expr); },
       },
       call.callee.kind);
 }

@@ -13,6 +13,7 @@ namespace {
 using ast::Expr;
 namespace ExprKind = ast::ExprKind;
 using lexer::Operator;
+using lexer::Precedence;
 using ty::ScalarKind;
 using ty::Ty;
 using Tag = Ty::Tag;
@@ -23,28 +24,27 @@ T plain(Operator op, T&& lhs, T&& rhs, ast::Span at, Ty ty) {
   return {Expr(ExprKind::Binary{std::move(lhs.expr), op, std::move(rhs.expr)}, at.start, at.end), std::move(ty)};
 }
 
+bool is_comparison(Operator op) {
+  return op.precedence() == Precedence::Equality || op.precedence() == Precedence::Relational;
+}
+
+bool is_arithmetic(Operator op) {
+  return op.precedence() == Precedence::Additive || op.precedence() == Precedence::Multiplicative;
+}
+
+bool is_logical(Operator op) {
+  return op.precedence() >= Precedence::LogicalOr && op.precedence() <= Precedence::LogicalAnd;
+}
+
 // The type of an operation that GLSL takes as the dialect writes it, which most are; nothing when it needs a closer
 // look.
 std::optional<Ty> type_as_written(Operator op, const Ty& lhs, const Ty& rhs) {
   if (!lhs.is_numeric() || !rhs.is_numeric() || lhs.kind != rhs.kind || lhs.kind == ScalarKind::Bool)
     return std::nullopt;
   if (lhs.is(Tag::Vector) && rhs.is(Tag::Vector) && lhs.width != rhs.width) return std::nullopt;
-  switch (op) {
-    case Operator::Add:
-    case Operator::Sub:
-    case Operator::Mul:
-    case Operator::Div:
-      return lhs.is(Tag::Vector) ? lhs : rhs;
-    case Operator::Less:
-    case Operator::Greater:
-    case Operator::LessEqual:
-    case Operator::GreaterEqual:
-    case Operator::Equal:
-    case Operator::NotEqual:
-      return Ty::Scalar(ScalarKind::Bool);
-    default:
-      return std::nullopt;
-  }
+  if (is_comparison(op)) return Ty::Scalar(ScalarKind::Bool);
+  if (!is_arithmetic(op) || op == Operator::Mod) return std::nullopt;
+  return lhs.is(Tag::Vector) ? lhs : rhs;
 }
 
 // `float2(x, y)` or `CAST2(x)`: written out as a pair, which a sum may widen.
@@ -106,36 +106,17 @@ Ty Operators::binary(Expr& expr, const Ty* expected) {
   } else if (widens_left && rhs.ty == vec3 && lhs.ty == vec2) {
     lhs = pad_to_vec3(std::move(lhs));
   }
-  T result = binary_typed(op, std::move(lhs), std::move(rhs), {expr.start, expr.end});
-  expr = std::move(result.expr);
-  return std::move(result.ty);
+  return put(binary_typed(op, std::move(lhs), std::move(rhs), {expr.start, expr.end}), expr);
 }
 
 T Operators::binary_typed(Operator op, T&& lhs, T&& rhs, ast::Span at) {
-  switch (op) {
-    case Operator::Less:
-    case Operator::Greater:
-    case Operator::LessEqual:
-    case Operator::GreaterEqual:
-    case Operator::Equal:
-    case Operator::NotEqual:
-      return comparison(op, std::move(lhs), std::move(rhs), at);
-    case Operator::LogicalAnd:
-    case Operator::LogicalOr:
-    case Operator::LogicalXor: {
-      T left = {bool_operand(std::move(lhs)), {}};
-      T right = {bool_operand(std::move(rhs)), {}};
-      return plain(op, std::move(left), std::move(right), at, Ty::Scalar(ScalarKind::Bool));
-    }
-    case Operator::Add:
-    case Operator::Sub:
-    case Operator::Mul:
-    case Operator::Div:
-    case Operator::Mod:
-      return arithmetic(op, std::move(lhs), std::move(rhs), at);
-    default:
-      return bitwise(op, std::move(lhs), std::move(rhs), at);
-  }
+  if (is_comparison(op)) return comparison(op, std::move(lhs), std::move(rhs), at);
+  if (is_arithmetic(op)) return arithmetic(op, std::move(lhs), std::move(rhs), at);
+  if (!is_logical(op)) return bitwise(op, std::move(lhs), std::move(rhs), at);
+
+  T left = {bool_operand(std::move(lhs)), {}};
+  T right = {bool_operand(std::move(rhs)), {}};
+  return plain(op, std::move(left), std::move(right), at, Ty::Scalar(ScalarKind::Bool));
 }
 
 T Operators::comparison(Operator op, T&& lhs, T&& rhs, ast::Span at) {
