@@ -34,13 +34,20 @@ bool redeclares_builtin(const VarDecl& decl, const ast::Declarator& declarator) 
          (declarator.name == "gl_VertexID" || declarator.name == "gl_InstanceID");
 }
 
-std::vector<VarDecl> one_per_declarator(VarDecl decl, bool split) {
-  if (split) return split_decl(std::move(decl));
-  return ast::list(std::move(decl));
-}
+// For a variable whose initialiser goes to `main`: the sizes that the initialiser gives to it.
+using MovedInitialiser = std::optional<std::vector<std::size_t>>;
 
-void remove_const(VarDecl& decl) {
-  std::erase_if(decl.quals, [](const ast::Qualifier& qualifier) { return qualifier.is_word("const"); });
+// The declarations that remain, as few as GLSL allows.
+std::vector<VarDecl> without_moved(VarDecl decl, const std::vector<MovedInitialiser>& moved) {
+  const bool any_moved = std::ranges::any_of(moved, [](const auto& sizes) { return sizes.has_value(); });
+  if (!any_moved && !needs_split(decl)) return ast::list(std::move(decl));
+  std::vector<VarDecl> decls = split_decl(std::move(decl));
+  for (std::size_t i = 0; i < decls.size(); ++i) {
+    if (!moved[i]) continue;
+    std::erase_if(decls[i].quals, [](const ast::Qualifier& qualifier) { return qualifier.is_word("const"); });
+    write_sizes(decls[i], *moved[i]);
+  }
+  return decls;
 }
 
 bool is_main(const ast::Function& function) { return function.name == "main" && function.body; }
@@ -115,8 +122,7 @@ std::vector<VarDecl> ModuleWalk::global_var(VarDecl decl) {
   const bool is_vertex = state.settings.stage == request::StageKind::Vertex;
   const bool is_input = has_one_of(decl, {"in", is_vertex ? "attribute" : "varying"});
 
-  // For each declarator whose initialiser goes to `main`: the sizes that the initialiser gives to it.
-  std::vector<std::optional<std::vector<std::size_t>>> moved(decl.declarators.size());
+  std::vector<MovedInitialiser> moved(decl.declarators.size());
   for (std::size_t i = 0; i < moved.size(); ++i) {
     ast::Declarator& declarator = decl.declarators[i];
     const Ty ty = state.resolve_type(decl.ty, declarator.dims);
@@ -134,14 +140,7 @@ std::vector<VarDecl> ModuleWalk::global_var(VarDecl decl) {
   c_.statements.convert_dims(decl.ty.dims);
   emit_type_alias(decl.ty);
 
-  const bool any_moved = std::any_of(moved.begin(), moved.end(), [](const auto& sizes) { return sizes.has_value(); });
-  std::vector<VarDecl> decls = one_per_declarator(std::move(decl), any_moved || needs_split(decl));
-  for (std::size_t i = 0; any_moved && i < decls.size(); ++i) {
-    if (!moved[i]) continue;
-    remove_const(decls[i]);
-    write_sizes(decls[i], *moved[i]);
-  }
-  return decls;
+  return without_moved(std::move(decl), moved);
 }
 
 Stmt ModuleWalk::initialisation(std::string_view name, Expr init, const Ty& ty) const {

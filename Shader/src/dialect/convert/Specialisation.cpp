@@ -24,6 +24,19 @@ std::size_t text_size(const ast::Function& function) {
   return text.size();
 }
 
+// Whether the body works on an array of its own, which its caller never sees again.
+bool changes_own_copy(const ast::Param& param, const std::unordered_set<std::string_view>& written) {
+  const bool is_array = !param.dims.empty() || !param.ty.dims.empty();
+  return is_array && param.dir() == ast::ParamDir::In && written.contains(*param.name);
+}
+
+// The parameter as a local that starts as the global.
+Stmt local_copy(ast::Param param, std::string_view global) {
+  const ast::Span at = param.span;
+  ast::Declarator local{*param.name, std::move(param.dims), Expr::ident(global, at.start, at.end), at};
+  return Stmt::Decl{{{}, std::move(param.ty), ast::list(std::move(local)), at}};
+}
+
 std::string no_global(std::string_view function, std::size_t position) {
   return "array-parameter specialisation limit: `" + std::string(function) +
          "` is specialised for the global array or sampler its call passes, and this call site passes a local or "
@@ -99,35 +112,25 @@ ast::Function Specialisation::unconverted(const Copy& copy) const {
   const std::unordered_set<std::string_view> globals(copy.globals.begin(), copy.globals.end());
   const std::unordered_set<std::string_view> written = written_variables(*function.body);
   const std::string local_prefix = c_.state.names.prefix() + "local_";
-  TextMap<std::string> names;
+  TextMap<std::string> names;  // what the body's parameters are called now
   std::vector<ast::Param> kept;
   std::vector<Stmt> body;
-  auto global = copy.globals.begin();
+  auto next_global = copy.globals.begin();
   for (std::size_t i = 0; i < function.params.size(); ++i) {
     ast::Param& param = function.params[i];
-    const bool is_known = std::ranges::binary_search(special.positions, i);
-    const std::string known = is_known ? *global++ : "";
-    if (!param.name) {
-      if (!is_known) kept.push_back(std::move(param));
+    const std::string* global = std::ranges::binary_search(special.positions, i) ? &*next_global++ : nullptr;
+    if (global && !param.name) continue;
+    if (global && !changes_own_copy(param, written)) {
+      names.emplace(*param.name, *global);
       continue;
     }
-
-    const bool is_array = !param.dims.empty() || !param.ty.dims.empty();
-    const bool changes_own_copy = is_array && param.dir() == ast::ParamDir::In && written.contains(*param.name);
-    if (is_known && !changes_own_copy) {
-      names.emplace(*param.name, known);
-      continue;
-    }
-
     // Here the body has a variable of its own, which must not catch the name of a global.
-    if (globals.contains(*param.name)) {
+    if (param.name && globals.contains(*param.name)) {
       std::string now = local_prefix + *param.name;
       names.emplace(std::exchange(*param.name, now), now);
     }
-    if (is_known) {
-      const ast::Span at = param.span;
-      ast::Declarator local{*param.name, std::move(param.dims), Expr::ident(known, at.start, at.end), at};
-      body.emplace_back(Stmt::Decl{{{}, std::move(param.ty), ast::list(std::move(local)), at}});
+    if (global) {
+      body.push_back(local_copy(std::move(param), *global));
     } else {
       kept.push_back(std::move(param));
     }
