@@ -78,12 +78,13 @@ TEST(Block, NamesKeepTheirMeaningInTheOtherStage) {
   // `distance` is a function of GLSL, which also reserves `filter`; `u_Taken` is a variable in the vertex stage.
   const LegalProgram program = legal(R"(
 float u_Taken;
-void main() { gl_Position = CAST4(distance(CAST2(1), CAST2(0)) + u_Taken); }
+void main() { gl_Position = CAST4(distance(CAST2(1), CAST2(0)) + u_Taken + filter); }
 )",
                                      R"(
 uniform float distance, u_Taken, filter;
 void main() { gl_FragColor = CAST4(distance + u_Taken + filter); }
 )");
+  EXPECT_THAT(program.vertex->text, testing::HasSubstr(" + u_Taken + filter_zv)"));
   using dialect::convert::Renames;
   EXPECT_EQ(program.vertex->member_names,
             (Renames{{"distance_zv", "distance"}, {"u_Taken_1", "u_Taken"}, {"filter_zv", "filter"}}));

@@ -122,7 +122,10 @@ Ty Expressions::ident(std::string& name) {
   }
   if (name == "gl_VertexID") name = "gl_VertexIndex";
   if (name == "gl_InstanceID") name = "gl_InstanceIndex";
-  return builtins::builtin_variable(name).value_or(Ty::Unknown());
+  if (auto type = builtins::builtin_variable(name)) return *std::move(type);
+  // It may be a uniform of the other stage, which prints the name in the same way.
+  name = c_.state.names.emit_name(name);
+  return Ty::Unknown();
 }
 
 Ty Expressions::postfix(ExprKind::Postfix& postfix) {
