@@ -137,6 +137,11 @@ TEST_F(NodeTransformSettingsTest, GivesAScriptTheKeyframesBesideIt) {
   context->Tick(2);
   EXPECT_EQ(clock->frame, 20);
   EXPECT_EQ(node->Rotation(), (Vector3f{4.5f, 0, 1}));
+
+  // They don't keep a scene awake that has no scripts to play them.
+  context = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
+  Register({{"origin", 0}, {"scale", 1}, {"angles", angles}}, false);
+  EXPECT_EQ(context->DescribeTimeAdvancingWork(), 0u);
 }
 
 }  // namespace

@@ -21,6 +21,7 @@ SettingClocks::Playback SettingClocks::RegisterScalarAnimation(std::string_view 
 }
 
 SettingClocks::Playback SettingClocks::RegisterSettingClock(ScalarAnimation curve) {
+  if (!context_.scriptEngine()) return nullptr;
   return RegisterScalarAnimation("<lock:" + std::to_string(NextKeyNumber()), std::move(curve));
 }
 

@@ -23,6 +23,7 @@ class SettingClocks {
 
   // Under the layer's name, for scripts to find. A named curve that the layer has already keeps its playback.
   Playback RegisterScalarAnimation(std::string_view name, ScalarAnimation curve);
+  // For the script of a setting to play. Null in a scene without scripts, which it would only keep awake.
   Playback RegisterSettingClock(ScalarAnimation curve);
   // Gives the key by which a script finds the playback; empty for null.
   std::string RegisterSettingAnimation(Playback playback);

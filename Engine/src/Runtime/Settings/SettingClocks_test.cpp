@@ -3,12 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/StandInScripts.h"
 
 namespace zadaradud {
 namespace {
 
 TEST(SettingClocks, KeepsOnePlaybackPerNameAndFindsItAgain) {
-  SceneRuntimeContext context({});
+  SceneRuntimeContext context({.scriptEngine = std::make_unique<testing::StandInScriptEngine>()});
   SettingClocks& clocks = *context.clocks;
   const auto spin = clocks.RegisterScalarAnimation("layer", {.fps = 30, .name = "spin"});
   EXPECT_EQ(clocks.RegisterScalarAnimation("layer", {.fps = 10, .name = "spin"}), spin);
