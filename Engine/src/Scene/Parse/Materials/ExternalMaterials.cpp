@@ -4,8 +4,8 @@
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
+#include <utility>
 
-#include "Fs/VFS.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/TargetNames.h"
@@ -15,14 +15,11 @@ namespace {
 
 using nlohmann::json;
 
-// Asks first whether the file is there: whoever builds the object reports what is missing.
-std::optional<json> ReadDocument(const fs::VFS& vfs, const json& path) {
+// Whoever builds the object reports what is missing.
+std::optional<json> FindDocument(const fs::VFS& vfs, const json& path) {
   json document;
-  if (!path.is_string()) return std::nullopt;
-  const std::string& name = path.get_ref<const std::string&>();
-  if (!vfs.Locate("/assets/" + name) || !wpscene::ReadAssetJson(vfs, name, document) || !document.is_object())
-    return std::nullopt;
-  return document;
+  if (!path.is_string() || !wpscene::FindAssetJson(vfs, path.get_ref<const std::string&>(), document)) return {};
+  return document.is_object() ? std::optional(std::move(document)) : std::nullopt;
 }
 
 }  // namespace
@@ -31,10 +28,10 @@ json WithExternalMaterials(const json& objects, const fs::VFS& vfs) {
   json copy = objects;
   for (json& object : copy) {
     if (!object.is_object()) continue;
-    std::optional<json> model = ReadDocument(vfs, wpscene::Member(object, "image"));
+    std::optional<json> model = FindDocument(vfs, wpscene::Member(object, "image"));
     if (!model) continue;
     json external = json::array();
-    if (std::optional<json> material = ReadDocument(vfs, wpscene::Member(*model, "material")))
+    if (std::optional<json> material = FindDocument(vfs, wpscene::Member(*model, "material")))
       external.push_back(std::move(*material));
     external.push_back(std::move(*model));
     object["__external"] = std::move(external);

@@ -11,10 +11,24 @@ namespace {
 
 thread_local AssetJsonCache* t_cache = nullptr;
 
+std::string AssetPath(std::string_view path) { return std::string("/assets/").append(path); }
+
 }  // namespace
 
 AssetJsonCache::AssetJsonCache() : outer_(std::exchange(t_cache, this)) {}
 AssetJsonCache::~AssetJsonCache() { t_cache = outer_; }
+
+bool AssetJsonCache::Recall(const fs::VFS& vfs, std::string_view path, nlohmann::json& out) {
+  if (!t_cache) return false;
+  const auto known = t_cache->documents_.find({&vfs, std::string(path)});
+  if (known == t_cache->documents_.end()) return false;
+  out = known->second;
+  return true;
+}
+
+void AssetJsonCache::Remember(const fs::VFS& vfs, std::string_view path, const nlohmann::json& document) {
+  if (t_cache) t_cache->documents_.emplace(std::pair(&vfs, std::string(path)), document);
+}
 
 bool ParseBoundedJson(std::string_view text, nlohmann::json& out) {
   if (!JsonNestsWithin(text)) {
@@ -25,17 +39,15 @@ bool ParseBoundedJson(std::string_view text, nlohmann::json& out) {
 }
 
 bool ReadAssetJson(const fs::VFS& vfs, std::string_view path, nlohmann::json& out) {
-  const std::pair key(&vfs, std::string(path));
-  if (t_cache) {
-    if (const auto known = t_cache->documents_.find(key); known != t_cache->documents_.end()) {
-      out = known->second;
-      return true;
-    }
-  }
-  const auto file = vfs.Open(std::string("/assets/").append(path));
-  if (!ParseBoundedJson(file ? file->ReadAllStr() : std::string(), out)) return false;
-  if (t_cache) t_cache->documents_.emplace(key, out);
+  if (AssetJsonCache::Recall(vfs, path, out)) return true;
+  const auto file = vfs.Open(AssetPath(path));
+  if (!file || !ParseBoundedJson(file->ReadAllStr(), out)) return false;
+  AssetJsonCache::Remember(vfs, path, out);
   return true;
+}
+
+bool FindAssetJson(const fs::VFS& vfs, std::string_view path, nlohmann::json& out) {
+  return AssetJsonCache::Recall(vfs, path, out) || (vfs.Locate(AssetPath(path)) && ReadAssetJson(vfs, path, out));
 }
 
 }  // namespace zadaradud::wpscene

@@ -29,6 +29,17 @@ TEST(ParseBoundedJson, RefusesDeepDocumentsUnparsed) {
   EXPECT_THAT(log.Take(), ElementsAre(refusal, refusal, refusal));
 }
 
+TEST(AssetJson, ADocumentThatIsOnlyLookedForMayBeMissing) {
+  testing::LogCapture log;
+  testing::TestAssets assets;
+  assets.Write("torn.json", "{");
+  nlohmann::json out;
+  EXPECT_FALSE(FindAssetJson(assets.vfs(), "none.json", out));
+  EXPECT_THAT(log.Take(), IsEmpty());
+  EXPECT_FALSE(FindAssetJson(assets.vfs(), "torn.json", out));
+  EXPECT_THAT(log.Take(), Not(IsEmpty()));
+}
+
 TEST(AssetJsonCache, ReadsADocumentOnceAndMissesItEachTime) {
   testing::LogCapture log;
   testing::TestAssets assets;
