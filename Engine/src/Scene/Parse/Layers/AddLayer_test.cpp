@@ -66,6 +66,7 @@ TEST(LinkLayers, HangsWhatHasNoSoundParentOnTheRoot) {
   const Case cases[] = {
       {{{1, 2}, {2, 0}}, {2, 0}},
       {{{1, 1}}, {0}},
+      {{{-1, 0}, {2, -1}}, {0, 0}},                      // -1 stands for no parent
       {{{5, 0}, {5, 0}, {6, 5}}, {0, 0, 0}},             // two claim to be the parent
       {{{1, 2}, {2, 3}, {3, 1}, {4, 1}}, {0, 0, 0, 1}},  // a circle, and one that leads into it
       {{{4, 1}, {1, 2}, {2, 1}, {7, 4}, {8, 7}}, {1, 0, 0, 4, 7}},

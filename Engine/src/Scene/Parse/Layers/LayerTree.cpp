@@ -20,6 +20,7 @@ constexpr std::size_t kRoot = SIZE_MAX;
 using Parents = std::vector<std::size_t>;  // of each layer, as places in the list of layers
 
 Parents FindParents(const std::deque<ParsedLayer>& layers) {
+  constexpr std::int32_t kNoParent = -1;  // also where an object has that id
   constexpr std::size_t kAmbiguous = kRoot - 1;
   std::unordered_map<std::int32_t, std::size_t> places;
   for (std::size_t i = 0; i < layers.size(); ++i)
@@ -27,7 +28,7 @@ Parents FindParents(const std::deque<ParsedLayer>& layers) {
 
   Parents parents(layers.size(), kRoot);
   for (std::size_t i = 0; i < layers.size(); ++i) {
-    if (layers[i].parentId == 0 || layers[i].parentId == layers[i].id) continue;
+    if (layers[i].parentId == kNoParent || layers[i].parentId == layers[i].id) continue;
     const auto found = places.find(layers[i].parentId);
     if (found != places.end() && found->second != kAmbiguous) parents[i] = found->second;
   }
