@@ -1,0 +1,62 @@
+#include <gmock/gmock.h>
+
+#include "Runtime/LiveProperties.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/TestWallpaper.h"
+#include "Scene/SceneLight.h"
+
+namespace zadaradud {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::Pair;
+
+struct Lamps : testing::TestWallpaper {
+  Lamps() : TestWallpaper(ZORVANE_TESTS "/Fixtures/garden") {}
+
+  std::shared_ptr<Scene> Light(const std::string& objects) {
+    return Parse(R"({"general": {"bloom": false, "camerafade": false}, "objects": [)" + objects + "]}");
+  }
+};
+
+TEST(LoadLightEntry, HiddenLightsKeepTheirSlots) {
+  const auto scene = Lamps().Light(R"({"light": "lpoint", "visible": false}, {"light": "lspot"}, {"light": "ltube"},
+                                      {"light": "ldirectional"}, {"light": "spot"}, {"light": "lpoint"})");
+  std::vector<std::pair<LightKind, int>> lights;
+  for (const auto& light : scene->lights) lights.emplace_back(light->kind, light->slot);
+  EXPECT_THAT(lights, ElementsAre(Pair(LightKind::Spot, 1), Pair(LightKind::Tube, 2), Pair(LightKind::Directional, 3),
+                                  Pair(LightKind::None, 0), Pair(LightKind::Point, 0)));
+}
+
+TEST(LoadLightEntry, SettingsFollowWhatDrivesThem) {
+  Lamps lamps;
+  lamps.properties = {{"reach", RuntimeScalarValue::Float(9)}, {"hue", RuntimeScalarValue::String("0 1 0")}};
+  const auto scene = lamps.Light(R"({"light": "lpoint", "exponent": 3, "radius": {"user": "reach", "value": 5},
+      "color": {"user": "hue", "value": "1 1 1"},
+      "intensity": {"value": 2, "animation": {"c0": [{"frame": 0, "value": 4}], "options": {"fps": 30, "length": 60}}}})");
+  const SceneLight& light = *scene->lights.at(0);
+  EXPECT_EQ(light.exponent, 3);
+  EXPECT_EQ(light.radius, 9);
+  EXPECT_EQ(light.colour, (Vector3f{0, 1, 0}));
+  EXPECT_TRUE(light.intensityAnimation);
+
+  lamps.properties["reach"] = RuntimeScalarValue::Float(4);
+  scene->runtime->properties->ApplyProjectProperties(lamps.properties);
+  scene->runtime->Tick(0.016);
+  EXPECT_EQ(light.radius, 4);
+}
+
+TEST(LoadLightEntry, ALightThatLeavesTheFogIsTakenOutOnce) {
+  Lamps lamps;
+  lamps.request.propertyValues = nullptr;
+  const auto scene = lamps.Light(R"({"light": "lspot", "castvolumetrics": true})");
+  SceneLight& light = *scene->lights.at(0);
+  light.flags = 0;
+  light.onChange();
+  EXPECT_TRUE(std::exchange(scene->volumetricsDirty, false));
+  light.onChange();
+  EXPECT_FALSE(scene->volumetricsDirty);
+}
+
+}  // namespace
+}  // namespace zadaradud
