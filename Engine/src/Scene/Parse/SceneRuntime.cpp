@@ -47,15 +47,13 @@ bool TextureVariantCondition(const Scene& scene, std::string_view property, std:
   return !text.empty() && text != "0" && text != "false";
 }
 
-void HandOverLayers(ParseContext& ctx) {
+void HandOverLayers(ParseContext& ctx, const ScriptSources& scripts) {
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
   if (!runtime) return;
   std::vector<std::string> order;
   for (const ParsedLayer& layer : ctx.layers) order.push_back(layer.name);
   runtime->order->SetLayerOrder(std::move(order));
 
-  ScriptSources scripts;
-  CollectScriptSources(*ctx.objects, scripts);
   if (!MentionedIn(scripts, "getInitialLayerConfig")) return;
   runtime->names->RequestInitialLayerConfig();
   runtime->names->SetInitialLayerConfigProvider([objects = std::make_shared<const json>(*ctx.objects)](int id) {

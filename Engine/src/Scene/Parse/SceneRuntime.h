@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "Scene/Parse/Layers/ScriptLiterals.h"
+
 namespace zadaradud {
 
 class Scene;
@@ -16,7 +18,7 @@ void StartRuntime(Scene& scene, const SceneParseRequest& request);
 bool TextureVariantCondition(const Scene& scene, std::string_view property, std::string_view value);
 
 // Gives the runtime context the order of the layers and, when scripts ask for it, how they stood in the document.
-void HandOverLayers(ParseContext& ctx);
+void HandOverLayers(ParseContext& ctx, const ScriptSources& scripts);
 
 // Compiles the scripts that listen to the scene's events.
 void StartSceneScripts(ParseContext& ctx);

@@ -77,15 +77,15 @@ std::shared_ptr<Scene> MakeScene(const SceneParseRequest& request, const fs::VFS
 }
 
 void StartContext(ParseContext& ctx, std::shared_ptr<Scene> scene, fs::VFS& vfs, const json& objects,
-                  const wpscene::WPScene& document) {
+                  const wpscene::WPScene& record) {
   ctx.shaderValueUpdater = static_cast<WPShaderValueUpdater*>(scene->shaderValueUpdater.get());
   ctx.scene = std::move(scene);
   ctx.vfs = &vfs;
   ctx.objects = &objects;
-  ctx.orthographic = document.general.orthogonal;
-  ctx.orthographicSized = document.general.orthogonalSized;
+  ctx.orthographic = record.general.orthogonal;
+  ctx.orthographicSized = record.general.orthogonalSized;
   constexpr std::uint32_t kFirstModernVersion = 5;
-  ctx.legacyScene = static_cast<std::uint32_t>(document.version) < kFirstModernVersion;
+  ctx.legacyScene = static_cast<std::uint32_t>(record.version) < kFirstModernVersion;
 }
 
 void FindParticleDependencies(ParseContext& ctx) {
@@ -167,23 +167,23 @@ void HandOverFailures(Scene& scene) {
 
 std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, const std::string& text, fs::VFS& vfs,
                                             audio::SoundManager&) {
-  json json;
-  if (!ReadSceneDocument(text, json)) return nullptr;
+  json document;
+  if (!ReadSceneDocument(text, document)) return nullptr;
+  const json& objects = document["objects"];
   const ParseSession session;
   const ShaderSession shaders;
-  const nlohmann::json& objects = json["objects"];
-  wpscene::WPScene document;
-  document.FromJson(json, request.packageVersion);
-  const wpscene::WPSceneGeneral& general = document.general;
+  wpscene::WPScene record;
+  record.FromJson(document, request.packageVersion);
+  const wpscene::WPSceneGeneral& general = record.general;
 
   const std::shared_ptr<Scene> scene = MakeScene(request, vfs, !general.orthogonal);
   ParseContext ctx;
-  StartContext(ctx, scene, vfs, objects, document);
+  StartContext(ctx, scene, vfs, objects, record);
 
   // What becomes of each object.
   const LayerObjectIndex index = BuildLayerObjectIndex(objects);
   g_parse_layer_index = &index;
-  const nlohmann::json withMaterials = WithExternalMaterials(objects, vfs);
+  const json withMaterials = WithExternalMaterials(objects, vfs);
   ScriptSources scripts;
   CollectScriptSources(objects, scripts);
   FindParticleDependencies(ctx);
@@ -199,7 +199,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   FollowSchemeBorderColor(*scene);
   const std::vector<LayerTextureRef> references = CollectLayerTextureRefs(withMaterials, index, &vfs);
   NoteWhatObjectsUse(ctx, references, scripts);
-  SetUpView(ctx, request, document);
+  SetUpView(ctx, request, record);
 
   BuildLayers(ctx, general, plans);
 
@@ -221,7 +221,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   HandOverFindings(*scene, references, index);
   FlushPendingMetalTranslations(*scene);
   HandOverFailures(*scene);
-  HandOverLayers(ctx);
+  HandOverLayers(ctx, scripts);
   RunQueued(ctx.finishWork);
   AddLiveSceneUniformMaterials(*scene);
   StartSceneScripts(ctx);

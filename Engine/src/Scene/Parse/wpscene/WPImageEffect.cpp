@@ -46,6 +46,25 @@ WPMaterialPass ReadPass(const json& element, const json& combos) {
   return pass;
 }
 
+bool AddPass(const json& element, std::size_t index, const std::string& materialPath, const fs::VFS& vfs,
+             const json& combos, WPImageEffect& effect) {
+  WPMaterial material;
+  if (!ReadMaterial(materialPath, vfs, material)) return false;
+  effect.materials.push_back(std::move(material));
+  effect.materialPaths.push_back(materialPath);
+  effect.passes.push_back(ReadPass(element, combos));
+  effect.passIndices.push_back(index);
+  return true;
+}
+
+void AddCommand(const json& element, WPImageEffect& effect) {
+  WPEffectCommand& command = effect.commands.emplace_back();
+  ReadPlainString(element, "command", command.command);
+  ReadPlainString(element, "target", command.target);
+  ReadPlainString(element, "source", command.source);
+  command.afterPass = static_cast<std::uint32_t>(effect.materials.size());
+}
+
 // The actions that scripts call by name; clearing buffers is the only one.
 void ReadFunctions(const json& functions, WPImageEffect& effect) {
   if (!functions.is_object()) return;
@@ -123,22 +142,11 @@ bool WPImageEffect::FromFileJson(const json& file, const fs::VFS& vfs, const jso
     const json& element = elements[i];
     if (!element.is_object()) return false;
     if (!IsWanted(element, combos)) continue;
-    if (std::string path; ReadPlainString(element, "material", path)) {
-      WPMaterial material;
-      if (!ReadMaterial(path, vfs, material)) return false;
-      materials.push_back(std::move(material));
-      materialPaths.push_back(std::move(path));
-      passes.push_back(ReadPass(element, combos));
-      passIndices.push_back(i);
-      bool compose = false;
-      ReadPlainFlag(element, "compose", compose);
-      composes |= compose;
+    if (std::string material; ReadPlainString(element, "material", material)) {
+      if (!AddPass(element, i, material, vfs, combos, *this)) return false;
+      composes |= UnwrapSetting(Member(element, "compose")) == true;
     } else if (element.contains("command")) {
-      WPEffectCommand& command = commands.emplace_back();
-      ReadPlainString(element, "command", command.command);
-      ReadPlainString(element, "target", command.target);
-      ReadPlainString(element, "source", command.source);
-      command.afterPass = static_cast<std::uint32_t>(materials.size());
+      AddCommand(element, *this);
     } else {
       ZLOG_ERROR("effect pass has neither a material nor a command");
       return false;

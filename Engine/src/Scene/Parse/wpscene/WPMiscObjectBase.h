@@ -1,4 +1,4 @@
-// What all objects of a scene have in common. What ends in Setting is the member as written, for live binding.
+// What the objects of a scene have in common. What ends in Setting is the member as written, for live binding.
 #pragma once
 
 #include <array>
@@ -9,7 +9,8 @@
 
 namespace zadaradud::wpscene {
 
-struct WPMiscObjectBase {
+// Particles read these more loosely than objects of other kinds.
+struct WPObjectMembers {
   std::int32_t id = 0;
   std::int32_t parent = -1;
   std::string name;
@@ -18,15 +19,18 @@ struct WPMiscObjectBase {
   std::array<float, 3> angles{};
   std::array<float, 2> parallaxDepth{1, 1};
   bool visible = true;
+  std::vector<std::int32_t> dependencies;
+  nlohmann::json originSetting, scaleSetting, anglesSetting, visibleSetting;
+  nlohmann::json fieldBindings;  // every member that something changes while the scene runs, by key
+};
+
+struct WPMiscObjectBase : WPObjectMembers {
   bool locktransforms = false;
   bool muteineditor = false;
   bool nointerpolation = false;
   bool originDriven = false;   // by a user property or a script that computes it
   bool visibleDriven = false;  // by a user property or any script
-  std::vector<std::int32_t> dependencies;
-  nlohmann::json instance;  // an object, or null
-  nlohmann::json originSetting, scaleSetting, anglesSetting, visibleSetting;
-  nlohmann::json fieldBindings;  // every member that something changes while the scene runs, by key
+  nlohmann::json instance;     // an object, or null
 
   void FromCommonJson(const nlohmann::json& json);
 };

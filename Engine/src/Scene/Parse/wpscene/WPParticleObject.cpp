@@ -2,7 +2,6 @@
 
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/SettingView.h"
-#include "Scene/Parse/wpscene/WPMiscObjectBase.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Utils/Json.h"
 #include "Utils/Log.h"

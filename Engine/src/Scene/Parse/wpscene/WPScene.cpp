@@ -23,7 +23,7 @@ bool WPScene::FromJson(const json& document, std::uint16_t newPackageVersion) {
   if (!document.is_object()) return false;
   packageVersion = newPackageVersion;
   if (const json& member = Member(document, "version"); member.is_number_unsigned())
-    version = ReadExactInteger(member).value_or(version);
+    version = ReadWholeNumber<std::int32_t>(member).value_or(version);
   if (!camera.FromJson(Member(document, "camera"))) ZLOG_ERROR("scene has no camera block, using defaults");
   if (!general.FromJson(Member(document, "general"), packageVersion))
     ZLOG_ERROR("scene has no general block, using defaults");
