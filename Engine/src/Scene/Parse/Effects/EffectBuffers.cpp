@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "Scene/Parse/Layers/LayerTargets.h"
 #include "Scene/Parse/Textures/WeTextureFormat.h"
 #include "Scene/Scene.h"
 
@@ -27,10 +28,9 @@ Vector2i Scaled(double width, double height, std::uint32_t scale) {
 
 Vector2i ExtentOf(const WPEffectFbo& buffer, const EffectPlace& place) {
   const int width = place.layerSize.x(), height = place.layerSize.y();
-  if (!place.fullscreen)
-    if (const auto fixed = FixedEffectFboExtent(buffer, static_cast<float>(width), static_cast<float>(height)))
-      return *fixed;
-  return Scaled(width, height, buffer.scale);
+  std::optional<Vector2i> fixed;
+  if (!place.fullscreen) fixed = FixedEffectFboExtent(buffer, static_cast<float>(width), static_cast<float>(height));
+  return FitTexture(fixed ? *fixed : Scaled(width, height, buffer.scale));
 }
 
 // Says all that must be alike for layers to share the buffer.

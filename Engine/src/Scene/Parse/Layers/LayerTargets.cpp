@@ -1,6 +1,7 @@
 #include "Scene/Parse/Layers/LayerTargets.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "Scene/Parse/Materials/MaterialTextures.h"
@@ -13,11 +14,20 @@
 
 namespace zadaradud {
 
+Vector2i FitTexture(const Vector2i& size) {
+  constexpr double kLongestSide = 16384, kMostPixels = 8192.0 * 8192.0;
+  const double width = size.x(), height = size.y();
+  const double shrink = std::min(kLongestSide / std::max(width, height), std::sqrt(kMostPixels / (width * height)));
+  if (!(shrink < 1)) return size;
+  return {std::max(static_cast<int>(width * shrink), 1), std::max(static_cast<int>(height * shrink), 1)};
+}
+
 SceneRenderTarget LayerRenderTarget(const Scene& scene, const Vector2i& size, bool clampUvs, TextureFilter filter) {
   const TextureWrap wrap = clampUvs ? TextureWrap::Clamp : TextureWrap::Repeat;
   SceneRenderTarget target;
-  target.width = size.x();
-  target.height = size.y();
+  const Vector2i stored = FitTexture(size);
+  target.width = stored.x();
+  target.height = stored.y();
   target.clearOnFirstUse = true;
   target.sample = {wrap, wrap, filter, filter};
   target.format = scene.hdr ? TextureFormat::Rgba16f : TextureFormat::Rgba8;

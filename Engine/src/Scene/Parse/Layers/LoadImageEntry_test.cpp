@@ -156,6 +156,17 @@ TEST_F(LoadImageEntryTest, ACompositionHoldsItsChildrenAndWhatOthersRead) {
   EXPECT_TRUE(camera.effectLayer->GetEffect(0)->fallback);
 }
 
+TEST_F(LoadImageEntryTest, EffectsOfAnEndlessLayerWorkOnAPictureThatATextureCanHold) {
+  const std::string picture = PingPong("__effect_layer_7").read;
+  for (const auto& [size, width, height] :
+       {std::tuple{"1e8 10", 16384, 1}, {"1e30 1e30", 8192, 8192}, {"9000 10", 9000, 10}}) {
+    const SceneNode* layer = Build(R"("colorBlendMode": 4, "size": ")" + std::string(size) + "\"");
+    ASSERT_TRUE(layer) << size;
+    const SceneRenderTarget& target = ctx_.scene->renderTargets.at(picture);
+    EXPECT_EQ(std::pair(target.width, target.height), std::pair(width, height)) << size;
+  }
+}
+
 TEST_F(LoadImageEntryTest, BlendingModesEndTheChain) {
   EXPECT_EQ(Build(R"("colorBlendMode": 31)")->mesh->FirstMaterial()->blendMode, BlendMode::Additive);
   const SceneNode* blended = Build(R"("colorBlendMode": 4)");
