@@ -22,7 +22,7 @@ struct ParsedStage {
 struct ConvertedStage {
   std::string glsl;  // a whole GLSL 450 text, as printed from `module`
   ast::Module module;
-  convert::Renames renames;  // printed name to the shader's own name, where GLSL reserves that one
+  convert::Renames renames;  // printed name to the shader's own name, where GLSL has that one for itself
 };
 
 // Applies the stage's macros and parses it. Stops at the first failure, which is then the only diagnostic.
