@@ -13,8 +13,8 @@ zorvane snapshot WALLPAPER PICTURE.png  writes a picture of a wallpaper
 
 A wallpaper is a folder, its project.json, its scene.json or a .pkg. Without one, the example plays.
 
-  --size WIDTHxHEIGHT    of the window or picture (a picture: 1920x1080)
-  --after SECONDS        of play, before the picture is taken (the first frame)
+  --size WIDTHxHEIGHT    of the window (1280x720) or of the picture (1920x1080)
+  --after SECONDS        of play before the picture is taken (0: it shows the first frame)
   --assets FOLDER        shared assets to use in place of ours
   --property NAME=VALUE  sets a property of the wallpaper; may be given several times
   --fps NUMBER           frames a second at most (30)

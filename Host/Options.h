@@ -12,6 +12,8 @@ namespace host {
 
 struct Size {
   std::uint32_t width = 0, height = 0;
+
+  friend bool operator==(const Size&, const Size&) = default;
 };
 
 struct Options {

@@ -10,7 +10,7 @@
 namespace host {
 namespace {
 
-// The engine tells of a wallpaper that cannot be loaded, or not whole, in its log alone.
+// The engine tells in its log alone what it could not load.
 class LoadFailure {
  public:
   void set(std::string reason) {
@@ -34,7 +34,7 @@ void Hear(int, const char*, int, const char* message) {
   const std::string_view line = message;
   if (line.starts_with(kNotLoaded))
     loadFailure.set(std::string(line.substr(kNotLoaded.size())));
-  else if (line.find(" is left out: ") != line.npos)
+  else if (line.find(" is left out: ") != line.npos || line.starts_with("the wallpaper has no property "))
     std::fprintf(stderr, "zorvane: %s\n", message);
 }
 
@@ -101,11 +101,10 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   return !failed;
 }
 
-bool Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
-  if (tev_scene_zadaradud_begin_surface_reconfigure(scene_.get()) != 0) return false;
+void Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
+  tev_scene_zadaradud_begin_surface_reconfigure(scene_.get());
   layer->setDrawableSize({double(size.width), double(size.height)});
-  return tev_scene_zadaradud_finish_surface_reconfigure(scene_.get(), layer.get(), size.width, size.height, 0, 0, 1) ==
-         0;
+  tev_scene_zadaradud_finish_surface_reconfigure(scene_.get(), layer.get(), size.width, size.height, 0, 0, 1);
 }
 
 std::string Player::failure() const {

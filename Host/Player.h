@@ -23,7 +23,7 @@ class Player {
   // Starts the wallpaper on the layer. False with a reason; later trouble shows in failure().
   bool play(const std::string& source, const Options& options, const gpu::Ref<gpu::Layer>& layer,
             std::uint32_t displayId, std::string& error);
-  bool resize(const gpu::Ref<gpu::Layer>& layer, Size size);
+  void resize(const gpu::Ref<gpu::Layer>& layer, Size size);
 
   // A picture is on its way to the screen, or none will ever be.
   bool settled() const { return firstFrame_ || !failure().empty(); }

@@ -47,7 +47,8 @@ SIDE_BY_SIDE("idle") {
     const auto layer = gpu::makeLayer(gpu::makeScreen(display), 1920, 1080, 1);
     host::Player player;
     std::string error;
-    if (!player.play(ZORVANE_EXAMPLES "/postcards/project.json", options, layer, display.id, error)) throw std::runtime_error(error);
+    if (!player.play(ZORVANE_EXAMPLES "/postcards/project.json", options, layer, display.id, error))
+      throw std::runtime_error(error);
     auto& queue = dispatch::mainQueue();
     while (!queue.pumpUntil([&] { return player.settled(); }, kTime)) {
     }

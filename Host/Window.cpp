@@ -4,6 +4,7 @@
 #include <SDL_vulkan.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Window.h"
@@ -16,6 +17,15 @@ constexpr Size kUsualSize{1280, 720};
 // Milliseconds between two looks at what the engine wants of the main thread: at the start, and while all runs by
 // itself.
 constexpr int kShortNap = 20, kLongNap = 1000;
+
+// Without this, SDL looks for a display that nobody named, and complains on standard error that there is none.
+bool DisplayIsNamed() {
+  const auto named = [](const char* variable) {
+    const char* name = std::getenv(variable);
+    return name && *name;
+  };
+  return named("DISPLAY") || named("WAYLAND_DISPLAY");
+}
 
 Size DrawableSize(SDL_Window* window) {
   int width = 0, height = 0;
@@ -42,7 +52,7 @@ void PressButton(tev_scene_zadaradud* scene, const SDL_MouseButtonEvent& press) 
 }
 
 // False when the window is to be closed.
-bool Handle(const SDL_Event& event, SDL_Window* window, const gpu::Ref<gpu::Layer>& layer, Player& player) {
+bool Handle(const SDL_Event& event, SDL_Window* window, const Player& player) {
   switch (event.type) {
     case SDL_QUIT:  // Ctrl-C too
       return false;
@@ -54,7 +64,6 @@ bool Handle(const SDL_Event& event, SDL_Window* window, const gpu::Ref<gpu::Laye
       PressButton(player.scene(), event.button);
       break;
     case SDL_WINDOWEVENT:
-      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) player.resize(layer, DrawableSize(window));
       if (event.window.event == SDL_WINDOWEVENT_ENTER) tev_scene_zadaradud_mouse_enter(player.scene(), true);
       if (event.window.event == SDL_WINDOWEVENT_LEAVE) tev_scene_zadaradud_mouse_enter(player.scene(), false);
       break;
@@ -67,6 +76,7 @@ bool Handle(const SDL_Event& event, SDL_Window* window, const gpu::Ref<gpu::Laye
 }  // namespace
 
 std::unique_ptr<Window> Window::open(const Options& options) {
+  if (!DisplayIsNamed()) return nullptr;
   const Size size = options.size.value_or(kUsualSize);
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
   SDL_Window* window =
@@ -94,7 +104,7 @@ bool Window::play(const std::string& source, const Options& options, std::string
     error = "the graphics driver cannot draw into a window";
     return false;
   }
-  const Size size = DrawableSize(window_);
+  Size size = DrawableSize(window_);
   const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
   Player player;
   if (!player.play(source, options, layer, display.id, error)) return false;
@@ -103,7 +113,9 @@ bool Window::play(const std::string& source, const Options& options, std::string
     SDL_Event event;
     const int nap = player.settled() ? kLongNap : kShortNap;
     for (bool arrived = SDL_WaitEventTimeout(&event, nap) != 0; arrived; arrived = SDL_PollEvent(&event))
-      if (!Handle(event, window_, layer, player)) return true;
+      if (!Handle(event, window_, player)) return true;
+    // While somebody drags an edge there are many sizes, of which the last one counts.
+    if (const Size now = DrawableSize(window_); now != size) player.resize(layer, size = now);
     dispatch::mainQueue().pump();
     if (!(error = player.failure()).empty()) return false;
   }

@@ -29,7 +29,11 @@ int main(int count, char** words) {
     return 0;
   }
   std::string source;
-  if (options) source = host::FindWallpaperSource(options->wallpaper, error);
+  if (options) {
+    source = host::FindWallpaperSource(options->wallpaper, error);
+  } else {
+    error += " (zorvane --help tells more)";
+  }
   if (!source.empty() && Show(source, *options, error)) return 0;
   std::fprintf(stderr, "zorvane: %s\n", error.c_str());
   return 1;

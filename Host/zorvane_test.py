@@ -71,6 +71,9 @@ picture_of(package)
 
 # A property changes the picture.
 assert picture_of(lake, "--property", "auroracolor=1 0 0") != plain
+result = run("snapshot", lake, "x.png", "--size", "64x36", "--property", "auroracolour=1 0 0")
+assert result.returncode == 0 and "no property auroracolour; it has auroracolor, " in result.stderr, result
+os.remove(os.path.join(folder, "x.png"))
 
 # Without a display the program leaves a picture where it was called.
 result = run(lake, "--size", "64x36")
@@ -88,6 +91,8 @@ assert result.returncode == 0 and result.stderr.count("\n") == 1 and "(Title) is
 
 # What cannot be shown is told in one line, with the engine's reason.
 assert "there is no" in refused(os.path.join(folder, "nothing"))
+assert "is no wallpaper" in refused(os.path.join(lake, "preview.jpg"))
+assert "--help" in refused("--colour", lake)
 web = os.path.join(folder, "web", "project.json")
 write(web, {"type": "web", "file": "index.html", "general": {"properties": {}}})
 assert "not a scene" in refused("snapshot", web, "x.png")

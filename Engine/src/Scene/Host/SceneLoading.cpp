@@ -2,6 +2,8 @@
 
 #include <exception>
 #include <filesystem>
+#include <set>
+#include <string_view>
 #include <utility>
 
 #include "Audio/SoundManager.h"
@@ -9,6 +11,7 @@
 #include "Project/ProjectManifest.h"
 #include "Scene/MetalRender/MetalRender.h"
 #include "Scene/Scene.h"
+#include "Utils/Log.h"
 
 namespace zadaradud {
 namespace {
@@ -25,6 +28,21 @@ std::string ProjectFileOf(const std::string& source) {
   const std::filesystem::path project = path.parent_path() / "project.json";
   std::error_code error;
   return std::filesystem::is_regular_file(project, error) ? project.string() : std::string();
+}
+
+std::string NamesOf(const PropertyMap& properties) {
+  std::set<std::string_view> names;
+  for (const auto& [name, value] : properties) names.insert(name);
+  std::string text;
+  for (const std::string_view name : names) text.append(text.empty() ? "" : ", ").append(name);
+  return text.empty() ? "none" : text;
+}
+
+// Otherwise a choice whose name is misspelt would change nothing and say nothing.
+void TellOfUnknownProperties(const PropertyMap& defaults, const PropertyMap& values) {
+  for (const auto& [name, value] : values)
+    if (!defaults.contains(name))
+      ZLOG_INFO("the wallpaper has no property %s; it has %s", name.c_str(), NamesOf(defaults).c_str());
 }
 
 std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManager& sounds, std::string& error) {
@@ -78,6 +96,7 @@ bool OpenScene(const SceneLoadSettings& settings, const SceneSourcePaths& paths,
   if (!project.empty() &&
       !ReadSceneProperties(project, settings.savedChoices, &scene.propertyDefaults, &scene.propertyValues, &error))
     return false;
+  TellOfUnknownProperties(scene.propertyDefaults, scene.propertyValues);
 
   SceneParseRequest& request = scene.request;
   request.sceneId = paths.folderName;
