@@ -169,11 +169,13 @@ TEST(Window, FollowsTheUsersChoices) {
   const Picture shown = saved.picture();
   EXPECT_LE(largestDifference(shown, expected), 2) << keep("window-saved", shown, expected);
 
-  Player live({.source = project("window")});
-  live.picture();
-  live.choose(kOtherChoices);
-  EXPECT_TRUE(live.waitFor([&](const Picture& now) { return largestDifference(now, expected) <= 2; }))
-      << keep("window-live", live.picture(), expected);
+  for (const auto change : {&Player::choose, &Player::preview}) {
+    Player live({.source = project("window")});
+    live.picture();
+    (live.*change)(kOtherChoices);
+    EXPECT_TRUE(live.waitFor([&](const Picture& now) { return largestDifference(now, expected) <= 2; }))
+        << (change == &Player::choose ? "chosen: " : "previewed: ") << keep("window-live", live.picture(), expected);
+  }
 }
 
 TEST(StillWater, IsTheSameOutOfAPackage) {

@@ -49,6 +49,7 @@ Picture Player::picture(unsigned frames) {
 std::string Player::problem() const { return host_.sceneBackendSelection().reason; }
 
 void Player::choose(const std::string& choices) { host_.setPropertyString("project_property_override_json", choices); }
+void Player::preview(const std::string& choices) { host_.setPropertyString("project_property_preview_json", choices); }
 
 void Player::point(double x, double y) {
   host_.mouseEnter(true);

@@ -26,8 +26,10 @@ class Player {
   // What the screen shows once so many frames were drawn. Empty when nothing comes; `problem` tells why.
   Picture picture(unsigned frames = 3);
   std::string problem() const;
-  // Tells the wallpaper what the user changes while it plays.
+  // Tells the wallpaper what the user changes while it plays. For a choice it is loaded again, a preview changes it as
+  // it plays.
   void choose(const std::string& choices);
+  void preview(const std::string& choices);
   // Holds the first mouse button down there, in the unit square from the top left.
   void point(double x, double y);
 
