@@ -11,7 +11,7 @@ struct NotificationCentre::Observation::Observer {
   bool active = true;
 };
 
-NotificationCentre::Observation& NotificationCentre::Observation::operator=(Observation&& other) {
+NotificationCentre::Observation& NotificationCentre::Observation::operator=(Observation&& other) noexcept {
   if (this != &other) {
     reset();
     observer_ = std::move(other.observer_);

@@ -32,7 +32,7 @@ class NotificationCentre {
    public:
     Observation() = default;
     Observation(Observation&&) = default;
-    Observation& operator=(Observation&& other);
+    Observation& operator=(Observation&& other) noexcept;
     ~Observation() { reset(); }
     void reset();
 
