@@ -103,7 +103,8 @@ const SceneCamera::Cache& SceneCamera::Refresh() const {
 Matrix4d SceneCamera::NodeModel() const { return node_ ? node_->WorldTrans() : Matrix4d::Identity(); }
 
 Vector3d SceneCamera::GetPosition() const {
-  const Matrix4d world = NodeModel();
+  if (!node_) return offset;
+  const Matrix4d& world = node_->WorldTrans();
   return Vector3d{world(0, 3), world(1, 3), world(2, 3)} + offset;
 }
 

@@ -166,9 +166,9 @@ const Matrix4d& SceneNode::ChildBase() const {
 
 Matrix4d SceneNode::RenderTrans() const {
   if (renderOverride) return *renderOverride;
+  if (std::ranges::none_of(drawOffset.data, [](float v) { return std::abs(v) > 1e-5f; })) return WorldTrans();
   Matrix4d m = WorldTrans();
-  if (std::ranges::any_of(drawOffset.data, [](float v) { return std::abs(v) > 1e-5f; }))
-    for (int i = 0; i < 3; ++i) m(i, 3) += drawOffset[i];
+  for (int i = 0; i < 3; ++i) m(i, 3) += drawOffset[i];
   return m;
 }
 

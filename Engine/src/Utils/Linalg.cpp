@@ -1,6 +1,7 @@
 #include "Utils/Linalg.h"
 
 #include <algorithm>
+#include <cstring>
 #include <numbers>
 #include <utility>
 
@@ -24,23 +25,50 @@ struct Minors {
   }
 };
 
-}  // namespace
+// Nearly every matrix that places something has the last row 0, 0, 0, 1.
+bool IsAffine(const Matrix4d& m) { return m(3, 0) == 0 && m(3, 1) == 0 && m(3, 2) == 0 && m(3, 3) == 1; }
 
-double Determinant(const Matrix3d& m) { return Dot(m.Column(0), Cross(m.Column(1), m.Column(2))); }
+// A column of a 4 x 4 matrix. The processor takes half of it at a time, which is twice as fast as number by number,
+// also for whoever reads the result next.
+struct Column {
+  using Half = double __attribute__((vector_size(16)));
+  Half upper, lower;
 
-double Determinant(const Matrix4d& m) { return Minors(m).Determinant(); }
+  Column operator*(const Column& o) const { return {upper * o.upper, lower * o.lower}; }
+  Column operator*(double s) const { return {upper * s, lower * s}; }
+  Column operator+(const Column& o) const { return {upper + o.upper, lower + o.lower}; }
+  Column operator-(const Column& o) const { return {upper - o.upper, lower - o.lower}; }
+};
 
-Matrix3d Inverse(const Matrix3d& m) {
-  const Vector3d a = m.Column(0), b = m.Column(1), c = m.Column(2);
-  const Vector3d rows[3] = {Cross(b, c), Cross(c, a), Cross(a, b)};
-  const double scale = 1.0 / Dot(a, rows[0]);
-  Matrix3d inverse;
-  for (int r = 0; r < 3; ++r)
-    for (int col = 0; col < 3; ++col) inverse(r, col) = rows[r][col] * scale;
-  return inverse;
+Column ColumnOf(const Matrix4d& m, int c) {
+  Column column;
+  std::memcpy(&column, m.data + 4 * c, sizeof column);
+  return column;
 }
 
-Matrix4d Inverse(const Matrix4d& m) {
+Matrix4d MatrixOf(const Column& x, const Column& y, const Column& z, const Column& w) {
+  Matrix4d m;
+  std::memcpy(m.data, &x, sizeof x);
+  std::memcpy(m.data + 4, &y, sizeof y);
+  std::memcpy(m.data + 8, &z, sizeof z);
+  std::memcpy(m.data + 12, &w, sizeof w);
+  return m;
+}
+
+// The columns of the inverse are the cross products of the rows.
+Matrix4d AffineInverse(const Matrix4d& m) {
+  const auto row = [&m](int r, int x, int y, int z) { return Column{{m(r, x), m(r, y)}, {m(r, z), 0}}; };
+  const auto cross = [&row](int a, int b) {
+    return row(a, 1, 2, 0) * row(b, 2, 0, 1) - row(a, 2, 0, 1) * row(b, 1, 2, 0);
+  };
+  const Column x = cross(1, 2), y = cross(2, 0), z = cross(0, 1);
+  const Column origin = x * m(0, 3) + y * m(1, 3) + z * m(2, 3);
+  const double scale = 1 / (m(0, 0) * x.upper[0] + m(0, 1) * x.upper[1] + m(0, 2) * x.lower[0]);
+  return MatrixOf(x * scale, y * scale, z * scale, Column{{0, 0}, {0, 1}} - origin * scale);
+}
+
+// Kept apart, so that the short way stays short.
+[[gnu::noinline]] Matrix4d GeneralInverse(const Matrix4d& m) {
   const Minors n(m);
   const double *s = n.s, *c = n.c;
   Matrix4d a;
@@ -62,6 +90,30 @@ Matrix4d Inverse(const Matrix4d& m) {
   a(3, 3) = m(2, 0) * s[3] - m(2, 1) * s[1] + m(2, 2) * s[0];
   return a * (1.0 / n.Determinant());
 }
+
+}  // namespace
+
+Matrix4d operator*(const Matrix4d& a, const Matrix4d& b) {
+  const Column x = ColumnOf(a, 0), y = ColumnOf(a, 1), z = ColumnOf(a, 2), w = ColumnOf(a, 3);
+  const auto column = [&](int c) { return x * b(0, c) + y * b(1, c) + z * b(2, c) + w * b(3, c); };
+  return MatrixOf(column(0), column(1), column(2), column(3));
+}
+
+double Determinant(const Matrix3d& m) { return Dot(m.Column(0), Cross(m.Column(1), m.Column(2))); }
+
+double Determinant(const Matrix4d& m) { return Minors(m).Determinant(); }
+
+Matrix3d Inverse(const Matrix3d& m) {
+  const Vector3d a = m.Column(0), b = m.Column(1), c = m.Column(2);
+  const Vector3d rows[3] = {Cross(b, c), Cross(c, a), Cross(a, b)};
+  const double scale = 1.0 / Dot(a, rows[0]);
+  Matrix3d inverse;
+  for (int r = 0; r < 3; ++r)
+    for (int col = 0; col < 3; ++col) inverse(r, col) = rows[r][col] * scale;
+  return inverse;
+}
+
+Matrix4d Inverse(const Matrix4d& m) { return IsAffine(m) ? AffineInverse(m) : GeneralInverse(m); }
 
 std::optional<Matrix4d> InverseIfInvertible(const Matrix4d& m) {
   // Gauss-Jordan with full pivoting: the pivots tell how close to singular the matrix is.

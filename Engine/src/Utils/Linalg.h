@@ -148,6 +148,8 @@ using Matrix4d = linalg::Matrix<double, 4, 4>;
 
 namespace linalg {
 
+Matrix4d operator*(const Matrix4d& a, const Matrix4d& b);
+
 double Determinant(const Matrix3d& m);
 double Determinant(const Matrix4d& m);
 

@@ -34,6 +34,9 @@ TEST(Linalg, AgreesWithEigenOnProductsInversesAndDeterminants) {
     EXPECT_NEAR(Determinant(c), InEigen(c).determinant(), 1e-10);
     EXPECT_TRUE(InEigen(Inverse(a)).isApprox(InEigen(a).inverse(), 1e-7));
     EXPECT_TRUE(InEigen(Inverse(c)).isApprox(InEigen(c).inverse(), 1e-7));
+    Matrix4d place = a;
+    place(3, 0) = place(3, 1) = place(3, 2) = 0, place(3, 3) = 1;
+    EXPECT_TRUE(InEigen(Inverse(place)).isApprox(InEigen(place).inverse(), 1e-7));
     const std::optional<Matrix4d> tested = InverseIfInvertible(a);
     ASSERT_TRUE(tested);
     EXPECT_TRUE(InEigen(*tested).isApprox(InEigen(a).inverse(), 1e-7));
