@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstring>
 #include <initializer_list>
 #include <map>
 #include <span>
@@ -34,6 +35,21 @@ class ShaderValue {
     else
       std::copy(values.begin(), values.end(), inline_.begin());
     size_ = values.size();
+  }
+
+  // To where a shader reads it. Matrices are copied most, and a copy of known size is several times as fast.
+  void CopyTo(void* to) const {
+    if (size_ == 16)
+      std::memcpy(to, inline_.data(), 16 * sizeof(float));
+    else
+      std::memcpy(to, data(), size_ * sizeof(float));
+  }
+
+  template <class T, int Rows, int Cols>
+  void Assign(const linalg::Matrix<T, Rows, Cols>& m) {
+    static_assert(Rows * Cols <= 16);
+    size_ = Rows * Cols;
+    for (std::size_t i = 0; i < size_; ++i) inline_[i] = static_cast<float>(m[i]);
   }
 
   std::size_t size() const { return size_; }

@@ -4,10 +4,6 @@
 #include <cmath>
 #include <ctime>
 
-#include "Audio/AudioSpectrumSnapshot.h"
-#include "Runtime/Events/AudioResponse.h"
-#include "Runtime/SceneRuntimeContext.h"
-#include "Scene/Parse/Uniforms/SoundUniforms.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
@@ -36,7 +32,7 @@ double FollowFactor(double delay, double frameTime) {
 }  // namespace
 
 WPShaderValueUpdater::WPShaderValueUpdater(Scene& scene, WallClock wallClock)
-    : scene_(scene), wallClock_(std::move(wallClock)), puppetFollowers_(scene) {}
+    : scene_(scene), wallClock_(std::move(wallClock)), frame_(scene) {}
 WPShaderValueUpdater::~WPShaderValueUpdater() = default;
 
 void WPShaderValueUpdater::SetNodeData(SceneNode* node, std::uint32_t pass, const WPShaderValueData& data) {
@@ -63,37 +59,39 @@ void WPShaderValueUpdater::SetRenderTargetBinding(SceneNode* node, std::uint32_t
     if (boundSlot == slot) name = target;
 }
 
-void WPShaderValueUpdater::InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) {
-  if (!node || !has) return;
-  const WPUniformInfo info = UniformInfoOf(has);
-  if (info.HasAny(kSoundUniforms) && scene_.runtime) scene_.runtime->audio->MarkSceneRequiresAudioResponse();
-  records_.SetInfo(node, pass, info);
-}
-
 void WPShaderValueUpdater::ForgetNode(const SceneNode* node) {
   if (!node) return;
   records_.Forget(node);
-  puppetFollowers_.Forget(node);
+  frame_.puppets.Forget(node);
 }
 
 void WPShaderValueUpdater::RegisterPuppetAttachments(WPPuppetLayer puppet, std::vector<PuppetAttachment> attachments) {
-  puppetFollowers_.Attach(std::move(puppet), std::move(attachments));
+  frame_.puppets.Attach(std::move(puppet), std::move(attachments));
 }
 
-void WPShaderValueUpdater::RefreshPuppetAttachments(const WPPuppetLayer& puppet) { puppetFollowers_.Update(puppet); }
-void WPShaderValueUpdater::ForgetPuppetAttachment(const SceneNode* node) { puppetFollowers_.Detach(node); }
+void WPShaderValueUpdater::RefreshPuppetAttachments(const WPPuppetLayer& puppet) { frame_.puppets.Update(puppet); }
+void WPShaderValueUpdater::ForgetPuppetAttachment(const SceneNode* node) { frame_.puppets.Detach(node); }
 
 void WPShaderValueUpdater::RegisterPuppetTextureChannels(WPPuppetLayer puppet, SceneNode* source, SceneNode* painter,
                                                          std::size_t channelCount) {
-  puppetFollowers_.Paint(std::move(puppet), source, painter, channelCount);
+  frame_.puppets.Paint(std::move(puppet), source, painter, channelCount);
 }
 
-void WPShaderValueUpdater::BeginDraw() { lights_.BeginDraw(); }
-void WPShaderValueUpdater::EndDraw() { lights_.EndDraw(); }
+void WPShaderValueUpdater::BeginDraw() {
+  records_.BeginDraw();
+  frame_.lights.BeginDraw();
+  frame_.view.BeginDraw();
+}
+
+void WPShaderValueUpdater::EndDraw() {
+  frame_.lights.EndDraw();
+  frame_.view.EndDraw();
+}
+
 void WPShaderValueUpdater::FrameEnd() {}
 
 void WPShaderValueUpdater::FrameBegin() {
-  if (!scene_.runtime) puppetFollowers_.Update();  // otherwise the context says when
+  if (!scene_.runtime) frame_.puppets.Update();  // otherwise the context says when
   frame_.dayFraction = FractionOfDay(wallClock_(), frame_.dayFraction);
   frame_.lastPointer = std::exchange(frame_.pointer, pointerInput_);
   const double factor = FollowFactor(cameraParallaxDelay, scene_.frameTime);
@@ -103,7 +101,7 @@ void WPShaderValueUpdater::FrameBegin() {
   }
 }
 
-void WPShaderValueUpdater::UpdateAttachmentsAfterPose() { puppetFollowers_.Update(); }
+void WPShaderValueUpdater::UpdateAttachmentsAfterPose() { frame_.puppets.Update(); }
 
 void WPShaderValueUpdater::MouseInput(double x, double y) {
   pointerInput_ = {static_cast<float>(x), static_cast<float>(y)};
@@ -123,21 +121,5 @@ void WPShaderValueUpdater::SetScreenSize(std::int32_t width, std::int32_t height
 }
 
 void WPShaderValueUpdater::SetUserMouseParallax(bool on) { userMouseParallax_ = on; }
-
-// Nothing listens to the machine yet, so it is silent.
-const audio::AudioSpectrumSnapshot& WPShaderValueUpdater::Sound() const {
-  static const audio::AudioSpectrumSnapshot silence;
-  return silence;
-}
-
-const SceneCamera* WPShaderValueUpdater::CameraNamed(std::string_view name) const {
-  return name.empty() ? scene_.mainCamera : scene_.FindCamera(name);
-}
-
-const SceneMaterial* WPShaderValueUpdater::MaterialOf(const SceneNode& node, std::uint32_t pass) {
-  return node.mesh && pass < node.mesh->materials.size() ? node.mesh->materials[pass].get() : nullptr;
-}
-
-bool WPShaderValueUpdater::ReadsBackground(const SceneMaterial& material) { return material.name == "composelayer"; }
 
 }  // namespace zadaradud

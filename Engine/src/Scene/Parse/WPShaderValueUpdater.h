@@ -5,15 +5,14 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "Scene/IShaderValueUpdater.h"
-#include "Scene/Parse/Layers/PuppetFollowers.h"
-#include "Scene/Parse/Uniforms/LightPacking.h"
-#include "Scene/Parse/Uniforms/UniformDraw.h"
+#include "Scene/Parse/Uniforms/UniformFrame.h"
 #include "Scene/Parse/Uniforms/UniformRecords.h"
 #include "Scene/Parse/Uniforms/WPShaderValueData.h"
 
@@ -21,9 +20,6 @@ namespace zadaradud {
 
 class Scene;
 class SceneCamera;
-namespace audio {
-struct AudioSpectrumSnapshot;
-}
 
 class WPShaderValueUpdater : public IShaderValueUpdater {
  public:
@@ -45,8 +41,8 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   void RegisterPuppetTextureChannels(WPPuppetLayer puppet, SceneNode* source, SceneNode* painter,
                                      std::size_t channelCount);
 
-  Matrix4d ModelForProjection(SceneNode* node, const SceneCamera& camera);
-  Vector2d CursorParallaxOffset(SceneNode* node, const SceneCamera& camera);
+  Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const;
+  Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const;
 
   void BeginDraw() override;
   void EndDraw() override;
@@ -83,38 +79,30 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   bool orthographicParallax = true;  // measured on a layer's topmost parent
 
  private:
-  const SceneCamera* CameraNamed(std::string_view name) const;  // the main camera for an empty name
-  static const SceneMaterial* MaterialOf(const SceneNode& node, std::uint32_t pass);
-  static bool ReadsBackground(const SceneMaterial& material);
-  const audio::AudioSpectrumSnapshot& Sound() const;
-
   // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.
   bool FollowsPointer() const;
-  bool LeavesParallaxToFollowers(const SceneNode& node, const WPShaderValueData* data) const;
-  const SceneNode& ParallaxRoot(const SceneNode& node, const WPShaderValueData* data) const;
-  Vector2f EffectiveParallaxDepth(const SceneNode& node, const WPShaderValueData* data, bool forPicking) const;
+  bool LeavesParallaxToFollowers(const SceneNode& owner, const WPShaderValueData* data) const;
+  const SceneNode& ParallaxRoot(const SceneNode& owner) const;
+  Vector2f EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root, const WPShaderValueData* data,
+                                  bool forPicking) const;
   bool KnowsParallaxOf(const SceneNode& node) const;
   void SetRecordedDepth(SceneNode& node, const Vector2f& depth);
-  Vector2d DrawParallaxOffset(const SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data,
+  Vector3d DrawParallaxOffset(const SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
                               bool forPicking) const;
-  bool IsSceneParallaxDraw(const SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data) const;
-  void KeepParallaxOffset(SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data,
-                          bool readsBackground, const Vector2d& offset) const;
+  static bool IsSceneParallaxDraw(const SceneNode& owner);
+  void KeepParallaxOffset(SceneNode& node, const WPShaderValueData* data, bool readsBackground,
+                          const Vector3d& offset) const;
+  Vector3d MoveWithPointer(SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
+                           bool readsBackground) const;
+  // How deep the draw lies; nothing when it stays where it is.
+  std::optional<Vector2f> ParallaxMovesDraw(const SceneNode& node, std::uint32_t pass, std::string_view camera,
+                                            const UniformRecords::Draw& record) const;
   Vector2f ParallaxPosition() const;
-
-  // UpdateUniforms.cpp
-  Vector2d MoveWithPointer(const UniformDraw& draw, SceneNode& node) const;
-
-  // UniformInputs.cpp
-  Vector2f MovedDepth(const SceneNode& node, std::uint32_t pass, std::string_view camera,
-                      const UniformRecords::Draw& record) const;
 
   Scene& scene_;
   const WallClock wallClock_;
   UniformRecords records_;
-  UniformFrameState frame_;
-  LightPacking lights_;
-  PuppetFollowers puppetFollowers_;
+  UniformFrame frame_;
   Vector2f pointerInput_{0.5f, 0.5f};  // taken over when the next frame begins
   bool userMouseParallax_ = true;
 };

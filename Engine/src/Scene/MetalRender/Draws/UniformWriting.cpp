@@ -51,8 +51,10 @@ class UniformWriter {
     else if (member.arrayCount != 0 && bytes >= elements && bytes % elements == 0 &&
              member.arrayStride >= bytes / elements)
       writeEvery(member.arrayStride, bytes / elements, elements, member.offset, value);
+    else if (member.offset + bytes <= size_)
+      value.CopyTo(block_ + member.offset);
     else if (member.offset < size_)
-      std::memcpy(block_ + member.offset, value.data(), std::min(bytes, size_ - member.offset));
+      std::memcpy(block_ + member.offset, value.data(), size_ - member.offset);
   }
 
  private:

@@ -1,5 +1,6 @@
 #include "Scene/Parse/Uniforms/FacingUniforms.h"
 
+#include "Scene/Parse/Uniforms/UniformDraw.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneMaterial.h"
@@ -8,8 +9,6 @@
 namespace zadaradud {
 namespace {
 
-constexpr WPUniformInfo kOrientation{BuiltIn::OrientationUp, BuiltIn::OrientationRight, BuiltIn::OrientationForward};
-constexpr WPUniformInfo kEye{BuiltIn::EyePosition, BuiltIn::ViewForward, BuiltIn::ViewUp, BuiltIn::ViewRight};
 constexpr double kFlatEyeDistance = 2000;
 
 // How WPShaderValueData::orientationMode is read.
@@ -51,7 +50,6 @@ Axes FacingAxes(const UniformDraw& draw, const Matrix3d& node) {
 }  // namespace
 
 void SendOrientation(const UniformDraw& draw) {
-  if (!draw.info.HasAny(kOrientation)) return;
   if (!draw.data || (draw.data->orientationMode & kFacingBits) == kToCamera) {
     const Matrix3d axes = draw.camera.GetAxes();
     draw.Send(BuiltIn::OrientationRight, axes.Column(0));
@@ -68,7 +66,6 @@ void SendOrientation(const UniformDraw& draw) {
 }
 
 void SendEye(const UniformDraw& draw) {
-  if (!draw.info.HasAny(kEye)) return;
   const SceneCamera* const camera = draw.camera.projection.perspective ? &draw.camera : draw.scene.mainCamera;
   if (!camera || !camera->projection.perspective) return;
 

@@ -6,6 +6,9 @@
 #include <span>
 
 #include "Runtime/Settings/ScalarAnimation.h"
+#include "Scene/Parse/Uniforms/UniformDraw.h"
+#include "Scene/Parse/Uniforms/UniformFrame.h"
+#include "Scene/Parse/Uniforms/UniformGroups.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
@@ -32,9 +35,6 @@ constexpr std::array<std::string_view, LightPacking::kArrays> kArrayNames = {
     "g_LSpot_Exponent",         "g_LTube_Color",   "g_LTube_OriginA", "g_LTube_OriginB", "g_LDirectional_Color",
     "g_LDirectional_Direction",
 };
-
-constexpr WPUniformInfo kFourLights{BuiltIn::LightsPosition, BuiltIn::LightsColorPremultiplied,
-                                    BuiltIn::LightsColorRadius};
 
 Vector3f ColourOf(const SceneLight& light) {
   return light.colour * (light.intensityAnimation ? light.intensityAnimation->Value() : light.intensity);
@@ -123,15 +123,16 @@ const LightPacking::FourLights& LightPacking::Four(const Scene& scene) {
   return fourLights_;
 }
 
-void SendLights(const UniformDraw& draw, LightPacking& lights) {
-  if (draw.info.HasAny(kFourLights)) {
+void SendLights(const UniformDraw& draw) {
+  LightPacking& lights = draw.frame.lights;
+  if (draw.info.HasAny(uniforms::kFourLights)) {
     const LightPacking::FourLights& four = lights.Four(draw.scene);
-    draw.set("g_LightsPosition", ShaderValue(four.positions));
-    draw.set("g_LightsColorPremultiplied", ShaderValue(four.premultiplied));
-    draw.Send(BuiltIn::LightsColorRadius, [&] { return ShaderValue(four.colourRadius); });
+    draw.Set("g_LightsPosition", four.positions);
+    draw.Set("g_LightsColorPremultiplied", four.premultiplied);
+    draw.Send(BuiltIn::LightsColorRadius, four.colourRadius);
   }
   const auto sendArray = [&draw](std::string_view name, std::span<const float> values) {
-    if (!values.empty()) draw.set(name, ShaderValue(values));
+    if (!values.empty()) draw.Set(name, values);
   };
   if (draw.info.Has(BuiltIn::LightArrays))
     for (const auto& [name, values] : lights.Arrays(draw.scene)) sendArray(name, values);

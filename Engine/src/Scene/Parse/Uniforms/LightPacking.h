@@ -7,9 +7,12 @@
 #include <vector>
 
 #include "Scene/Parse/Uniforms/PackSceneLights.h"
-#include "Scene/Parse/Uniforms/UniformDraw.h"
+#include "Utils/Linalg.h"
 
 namespace zadaradud {
+
+class Scene;
+struct UniformDraw;
 
 // Packs at most once in a frame while the view does not turn, and anew at every call between frames.
 class LightPacking {
@@ -43,6 +46,6 @@ class LightPacking {
 };
 
 // With the shadows' places in their atlas.
-void SendLights(const UniformDraw& draw, LightPacking& lights);
+void SendLights(const UniformDraw& draw);
 
 }  // namespace zadaradud

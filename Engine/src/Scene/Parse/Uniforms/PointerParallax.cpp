@@ -1,13 +1,15 @@
 // Layers that move against the pointer, the nearer ones farther.
 #include <cmath>
 
+#include "Scene/Parse/Uniforms/DrawnWith.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"
-#include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
-#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
+
+constexpr WPUniformInfo kMovedByParallax{BuiltIn::ModelMatrix, BuiltIn::ModelMatrixInverse,
+                                         BuiltIn::ModelViewProjectionMatrix, BuiltIn::ModelViewProjectionMatrixInverse};
 
 const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
   return data && data->ownerNode ? *data->ownerNode : node;
@@ -16,16 +18,17 @@ const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
 // Its children have a frame of their own, and it does not follow its parent.
 bool StandsAlone(const SceneNode& node) { return node.Absolute() && node.ChildFrame(); }
 
-Vector2d OriginOf(const Matrix4d& m) { return {m(0, 3), m(1, 3)}; }
+Vector3d OriginOf(const Matrix4d& m) { return {m(0, 3), m(1, 3), m(2, 3)}; }
 
 bool IsZero(const Vector2f& v) { return v.x() == 0 && v.y() == 0; }
 
 }  // namespace
 
-// Effects' passes follow the owner instead, whose picture they draw.
-bool WPShaderValueUpdater::LeavesParallaxToFollowers(const SceneNode& node, const WPShaderValueData* data) const {
+// Effects' passes follow the layer instead, whose picture they draw.
+inline bool WPShaderValueUpdater::LeavesParallaxToFollowers(const SceneNode& owner,
+                                                            const WPShaderValueData* data) const {
   if (!data || data->ownerNode || !IsZero(data->parallaxDepth)) return false;
-  const UniformRecords::Node* const record = records_.FindNode(&node);
+  const UniformRecords::Node* const record = records_.FindNode(&owner);
   return record && !record->followers.empty();
 }
 
@@ -39,21 +42,19 @@ Vector2f WPShaderValueUpdater::ParallaxPosition() const {
   return {0.5f + moved.x(), 0.5f - moved.y()};
 }
 
-const SceneNode& WPShaderValueUpdater::ParallaxRoot(const SceneNode& node, const WPShaderValueData* data) const {
-  const SceneNode* top = &OwnerOf(node, data);
-  if (top->Absolute()) return *top;
+inline const SceneNode& WPShaderValueUpdater::ParallaxRoot(const SceneNode& owner) const {
+  if (!orthographicParallax || owner.Absolute()) return owner;
+  const SceneNode* top = &owner;
   while (top->Parent() && top->Parent() != scene_.sceneGraph.get()) top = top->Parent();
   return *top;
 }
 
-Vector2f WPShaderValueUpdater::EffectiveParallaxDepth(const SceneNode& node, const WPShaderValueData* data,
-                                                      bool forPicking) const {
-  const SceneNode& owner = OwnerOf(node, data);
+inline Vector2f WPShaderValueUpdater::EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root,
+                                                             const WPShaderValueData* data, bool forPicking) const {
   if (data && StandsAlone(owner)) return data->parallaxDepth;
-  if (!forPicking && LeavesParallaxToFollowers(node, data)) return {};
-  const SceneNode& source = orthographicParallax ? ParallaxRoot(node, data) : owner;
-  if (source.parallaxDepthSet) return source.parallaxDepth;
-  if (&source != &owner && KnowsParallaxOf(source)) return NodeParallaxDepth(&source);
+  if (!forPicking && LeavesParallaxToFollowers(owner, data)) return {};
+  if (root.parallaxDepthSet) return root.parallaxDepth;
+  if (&root != &owner && KnowsParallaxOf(root)) return NodeParallaxDepth(&root);
   if (forPicking && (!data || !data->ownerNode)) return NodeParallaxDepth(&owner);
   if (owner.parallaxDepthSet) return owner.parallaxDepth;
   return data ? data->parallaxDepth : Vector2f{};
@@ -82,11 +83,13 @@ Vector2f WPShaderValueUpdater::NodeParallaxDepth(const SceneNode* node) const {
 bool WPShaderValueUpdater::SetNodeParallaxDepth(SceneNode* node, float x, float y) {
   if (!node || !std::isfinite(x) || !std::isfinite(y)) return false;
   const auto moves = [&] {
-    const SceneNode& target = orthographicParallax ? ParallaxRoot(*node, nullptr) : *node;
-    if (target.parallaxDepthSet || KnowsParallaxOf(target)) return !IsZero(NodeParallaxDepth(&target));
+    const SceneNode& root = ParallaxRoot(*node);
+    if (root.parallaxDepthSet || KnowsParallaxOf(root)) return !IsZero(NodeParallaxDepth(&root));
     const UniformRecords::Node* const record = records_.FindNode(node);
     const UniformRecords::Pass* const first = record ? record->Find(0) : nullptr;
-    return !IsZero(EffectiveParallaxDepth(*node, first && first->data ? &*first->data : nullptr, true));
+    const WPShaderValueData* const data = first && first->data ? &*first->data : nullptr;
+    const SceneNode& owner = OwnerOf(*node, data);
+    return !IsZero(EffectiveParallaxDepth(owner, ParallaxRoot(owner), data, true));
   };
 
   const bool before = moves();
@@ -114,65 +117,81 @@ void WPShaderValueUpdater::SetRecordedDepth(SceneNode& node, const Vector2f& dep
   }
 }
 
-Vector2d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, const SceneCamera& camera,
-                                                  const WPShaderValueData* data, bool forPicking) const {
+inline Vector3d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, const Vector3d& eye,
+                                                         const WPShaderValueData* data, bool forPicking) const {
   const SceneNode& owner = OwnerOf(node, data);
-  const SceneNode& reference = orthographicParallax ? ParallaxRoot(node, data) : node;
-  const Vector2d place = !orthographicParallax                            ? OriginOf(node.RenderTrans())
-                         : &reference != &owner && reference.ChildFrame() ? OriginOf(reference.ChildBase())
-                                                                          : OriginOf(reference.WorldTrans());
-
-  const SceneNode& deep = orthographicParallax ? reference : owner;
-  const bool ownRules = StandsAlone(owner) || (!forPicking && LeavesParallaxToFollowers(node, data));
-  const Vector2f depth =
-      deep.parallaxDepthSet && !ownRules ? deep.parallaxDepth : EffectiveParallaxDepth(node, data, forPicking);
-
-  const Vector3d eye = camera.GetPosition();
-  const double influence = cameraParallaxMouseInfluence, amount = cameraParallaxAmount;
-  const double right = (0.5 - frame_.smoothedPointer.x()) * scene_.canvasSize[0] * influence;
-  const double up = -(0.5 - frame_.smoothedPointer.y()) * scene_.canvasSize[1] * influence;
-  return {(place.x() + right - eye.x()) * depth.x() * amount, (place.y() + up - eye.y()) * depth.y() * amount};
+  const SceneNode& root = ParallaxRoot(owner);
+  const Vector2f depth = EffectiveParallaxDepth(owner, root, data, forPicking);
+  const Vector3d place = !orthographicParallax ? OriginOf(node.RenderTrans())
+                         : &root != &owner     ? OriginOf(root.ChildBase())
+                                               : OriginOf(root.WorldTrans());
+  const Vector2d away{0.5 - frame_.smoothedPointer.x(), frame_.smoothedPointer.y() - 0.5};
+  Vector3d offset;
+  for (int i = 0; i < 2; ++i) {
+    const double pulled = away[i] * scene_.canvasSize[i] * cameraParallaxMouseInfluence;
+    offset[i] = (place[i] + pulled - eye[i]) * depth[i] * cameraParallaxAmount;
+  }
+  return offset;
 }
 
-bool WPShaderValueUpdater::IsSceneParallaxDraw(const SceneNode& node, const SceneCamera& camera,
-                                               const WPShaderValueData* data) const {
-  if (camera.noParallax || node.camera == "effect") return false;
-  const SceneNode& owner = OwnerOf(node, data);
+// A hidden layer may still be drawn, into a picture of its own.
+inline bool WPShaderValueUpdater::IsSceneParallaxDraw(const SceneNode& owner) {
   return owner.VisibleInTree() || owner.hasLayerComposite;
 }
 
-void WPShaderValueUpdater::KeepParallaxOffset(SceneNode& node, const SceneCamera& camera, const WPShaderValueData* data,
-                                              bool readsBackground, const Vector2d& offset) const {
-  if (!IsSceneParallaxDraw(node, camera, data)) return;
-  if (!readsBackground && LeavesParallaxToFollowers(node, data)) return;
+// For picking.
+inline void WPShaderValueUpdater::KeepParallaxOffset(SceneNode& node, const WPShaderValueData* data,
+                                                     bool readsBackground, const Vector3d& offset) const {
   SceneNode& owner = data && data->ownerNode ? *data->ownerNode : node;
-  owner.parallaxOffset = offset.Cast<float>();
+  if (!IsSceneParallaxDraw(owner) || (!readsBackground && LeavesParallaxToFollowers(owner, data))) return;
+  for (int i = 0; i < 2; ++i) owner.parallaxOffset[i] = static_cast<float>(offset[i]);
+}
+
+Vector3d WPShaderValueUpdater::MoveWithPointer(SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
+                                               bool readsBackground) const {
+  if (!data || !FollowsPointer()) return {};
+  const Vector3d offset = DrawParallaxOffset(node, eye, data, readsBackground);
+  KeepParallaxOffset(node, data, readsBackground, offset);
+  return offset;
 }
 
 void WPShaderValueUpdater::SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view cameraName) {
-  if (!node || !FollowsPointer()) return;
+  if (!node) return;
   const std::string_view name = cameraName.empty() ? std::string_view(node->camera) : cameraName;
-  const SceneCamera* const camera = CameraNamed(name);
-  const WPShaderValueData* const data = records_.Find(node, pass).data;
-  if (!camera || !data || name == "effect") return;
-  const SceneMaterial* const material = MaterialOf(*node, pass);
-  const bool readsBackground = material && ReadsBackground(*material);
-  KeepParallaxOffset(*node, *camera, data, readsBackground, DrawParallaxOffset(*node, *camera, data, readsBackground));
+  const SceneCamera* const camera = CameraNamed(scene_, name);
+  if (!camera || name == "effect" || !IsInScene(*node, *camera)) return;
+  MoveWithPointer(*node, camera->GetPosition(), records_.Find(node, pass).data,
+                  ReadsBackground(MaterialOf(*node, pass)));
 }
 
-Matrix4d WPShaderValueUpdater::ModelForProjection(SceneNode* node, const SceneCamera&) {
+Matrix4d WPShaderValueUpdater::ModelForProjection(const SceneNode* node, const SceneCamera&) const {
   Matrix4d model = node->WorldTrans();
   for (int i = 0; i < 3; ++i) model(i, 3) += node->drawOffset[i] + (i < 2 ? node->parallaxOffset[i] : 0);
   return model;
 }
 
-Vector2d WPShaderValueUpdater::CursorParallaxOffset(SceneNode* node, const SceneCamera& camera) {
+Vector2d WPShaderValueUpdater::CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const {
   if (!node || !orthographicParallax || !FollowsPointer() || cameraParallaxAmount == 0) return {};
   const UniformRecords::Node* const record = records_.FindNode(node);
   const UniformRecords::Pass* const first = record ? record->Find(0) : nullptr;
   if (!first || !first->data) return {};
   const SceneCamera& view = camera.noParallax && scene_.mainCamera ? *scene_.mainCamera : camera;
-  return DrawParallaxOffset(*node, view, &*first->data, true);
+  const Vector3d offset = DrawParallaxOffset(*node, view.GetPosition(), &*first->data, true);
+  return {offset.x(), offset.y()};
+}
+
+std::optional<Vector2f> WPShaderValueUpdater::ParallaxMovesDraw(const SceneNode& node, std::uint32_t pass,
+                                                                std::string_view cameraName,
+                                                                const UniformRecords::Draw& record) const {
+  if (!FollowsPointer() || cameraParallaxAmount == 0 || !record.data || !record.info) return std::nullopt;
+  if (!record.info->HasAny(kMovedByParallax)) return std::nullopt;
+  const std::string_view name = cameraName.empty() ? std::string_view(node.camera) : cameraName;
+  const SceneCamera* const camera = CameraNamed(scene_, name);
+  if (!camera || name == "effect" || camera->noParallax) return std::nullopt;
+  const SceneNode& owner = OwnerOf(node, record.data);
+  const bool readsBackground = ReadsBackground(MaterialOf(node, pass));
+  const Vector2f depth = EffectiveParallaxDepth(owner, ParallaxRoot(owner), record.data, readsBackground);
+  return IsZero(depth) ? std::nullopt : std::optional(depth);
 }
 
 }  // namespace zadaradud

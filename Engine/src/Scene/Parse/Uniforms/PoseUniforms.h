@@ -1,12 +1,10 @@
 #pragma once
 
-#include <span>
-
-#include "Scene/Parse/Uniforms/UniformDraw.h"
-
 namespace zadaradud {
 
-// The bones and shapes that a puppet's mesh is bent by, and the weights of the textures that it blends.
-void SendPose(const UniformDraw& draw, std::span<const float> channelWeights);
+struct UniformDraw;
+
+void SendPuppet(const UniformDraw& draw);    // the bones and shapes that a puppet's mesh is bent by
+void SendBlendMap(const UniformDraw& draw);  // the weights of the textures that a puppet blends
 
 }  // namespace zadaradud

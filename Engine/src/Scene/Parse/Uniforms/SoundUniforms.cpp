@@ -3,13 +3,18 @@
 #include <span>
 
 #include "Audio/AudioSpectrumSnapshot.h"
+#include "Scene/Parse/Uniforms/UniformDraw.h"
 #include "Scene/RenderGraph/StaticHash.h"
 
 namespace zadaradud {
 namespace {
 
+// Nothing listens to the machine yet, so it is silent.
+constexpr audio::AudioSpectrumSnapshot kSilence;
+
 template <class Use>
-void ForEachDeclared(const WPUniformInfo& info, const audio::AudioSpectrumSnapshot& sound, Use use) {
+void ForEachDeclared(const WPUniformInfo& info, Use use) {
+  const audio::AudioSpectrumSnapshot& sound = kSilence;
   const auto offer = [&](BuiltIn uniform, std::span<const float> bands) {
     if (info.Has(uniform)) use(uniform, bands);
   };
@@ -23,19 +28,17 @@ void ForEachDeclared(const WPUniformInfo& info, const audio::AudioSpectrumSnapsh
 
 }  // namespace
 
-void SendSound(const UniformDraw& draw, const audio::AudioSpectrumSnapshot& sound) {
-  ForEachDeclared(draw.info, sound, [&draw](BuiltIn uniform, std::span<const float> bands) {
-    static thread_local ShaderValue vectors;  // keeps its memory from frame to frame
+void SendSound(const UniformDraw& draw) {
+  ForEachDeclared(draw.info, [&draw](BuiltIn uniform, std::span<const float> bands) {
     std::array<float, 4 * 64> spread{};
     for (std::size_t i = 0; i < bands.size(); ++i) spread[4 * i] = bands[i];
-    vectors.Assign(std::span(spread).first(4 * bands.size()));
-    draw.set(UniformName(uniform), vectors);
+    draw.Set(UniformName(uniform), std::span(spread).first(4 * bands.size()));
   });
 }
 
-std::uint64_t SoundStateHash(const WPUniformInfo& info, const audio::AudioSpectrumSnapshot& sound) {
+std::uint64_t SoundStateHash(const WPUniformInfo& info) {
   std::uint64_t hash = 0;
-  ForEachDeclared(info, sound, [&hash](BuiltIn, std::span<const float> bands) {
+  ForEachDeclared(info, [&hash](BuiltIn, std::span<const float> bands) {
     hash = render::StaticHashBytes(hash, bands.data(), bands.size_bytes());
   });
   return hash;

@@ -1,22 +1,17 @@
 #pragma once
 
-#include "Scene/Parse/Uniforms/UniformDraw.h"
+#include <cstdint>
+
+#include "Scene/Parse/Uniforms/WPUniformInfo.h"
 
 namespace zadaradud {
 
-namespace audio {
-struct AudioSpectrumSnapshot;
-}
-
-// The uniforms that carry what the machine plays.
-inline constexpr WPUniformInfo kSoundUniforms{BuiltIn::AudioSpectrum16Left, BuiltIn::AudioSpectrum16Right,
-                                              BuiltIn::AudioSpectrum32Left, BuiltIn::AudioSpectrum32Right,
-                                              BuiltIn::AudioSpectrum64Left, BuiltIn::AudioSpectrum64Right};
+struct UniformDraw;
 
 // Shaders keep an array of floats as one of vectors, so each band takes four floats.
-void SendSound(const UniformDraw& draw, const audio::AudioSpectrumSnapshot& sound);
+void SendSound(const UniformDraw& draw);
 
 // Of the bands that the shader reads.
-std::uint64_t SoundStateHash(const WPUniformInfo& info, const audio::AudioSpectrumSnapshot& sound);
+std::uint64_t SoundStateHash(const WPUniformInfo& info);
 
 }  // namespace zadaradud

@@ -1,9 +1,9 @@
-// One draw as its built-in uniforms see it, and what they share in a frame. The parts of UpdateUniforms are free
-// functions that get it, work out the uniforms that the draw's shader declares, and hand them over.
+// One draw as its built-in uniforms see it. The steps of UpdateUniforms get it, work out the uniforms that the draw's
+// shader declares, and hand them over.
 #pragma once
 
-#include <array>
-#include <cstdint>
+#include <span>
+#include <string_view>
 #include <type_traits>
 
 #include "Scene/IShaderValueUpdater.h"
@@ -15,44 +15,44 @@ namespace zadaradud {
 class Scene;
 class SceneCamera;
 struct SceneMaterial;
-
-// Changes at the start of a frame, or when the output does.
-struct UniformFrameState {
-  double dayFraction = 0;  // the local time of day
-  Vector2f pointer{0.5f, 0.5f}, lastPointer{0.5f, 0.5f};
-  Vector2f smoothedPointer{0.5f, 0.5f};  // what parallax follows
-  std::uint32_t buttons = 0, lastButtons = 0;
-  std::array<std::int32_t, 2> screenSize{1920, 1080};
-  Vector2f texelSize{1.0f / 1920, 1.0f / 1080};
-};
-
-ShaderValue PointerStateValue(const UniformFrameState& frame);
+struct UniformFrame;
 
 struct UniformDraw {
   const Scene& scene;
+  UniformFrame& frame;  // what it shares with the others
   const SceneNode& node;
   const SceneMaterial& material;
   const SceneCamera& camera;      // the one that the node names
   const WPShaderValueData* data;  // null for none
-  const WPUniformInfo& info;
+  const WPUniformInfo& info;      // what its shader declares
   const IShaderValueUpdater::SetUniform& set;
+  ShaderValue& buffer;   // what is handed over lies in it, so that long values need no new memory
   bool readsBackground;  // a compose layer's pass: it shows what lies behind it, where that lies
-  bool inScene;          // drawn into the scene's picture, not into an effect's
+  Vector3d parallax;     // how far the pointer moves it
 
   // The value may be a function that works it out; it is called only when the shader declares the uniform.
   template <class Value>
   void Send(BuiltIn uniform, const Value& value) const {
     if (!info.Has(uniform)) return;
     if constexpr (std::is_invocable_v<Value>)
-      set(UniformName(uniform), ToShaderValue(value()));
+      Set(UniformName(uniform), value());
     else
-      set(UniformName(uniform), ToShaderValue(value));
+      Set(UniformName(uniform), value);
   }
 
- private:
-  static ShaderValue ToShaderValue(const Matrix4d& m) { return ShaderValue::fromMatrix(m); }
-  static ShaderValue ToShaderValue(const Vector3d& v) { return v.Cast<float>(); }
-  static const ShaderValue& ToShaderValue(const ShaderValue& v) { return v; }
+  void Set(std::string_view name, std::span<const float> floats) const {
+    buffer.Assign(floats);
+    set(name, buffer);
+  }
+  void Set(std::string_view name, float value) const { Set(name, std::span(&value, 1)); }
+  template <class T, int Rows, int Cols>
+  void Set(std::string_view name, const linalg::Matrix<T, Rows, Cols>& m) const {
+    buffer.Assign(m);
+    set(name, buffer);
+  }
 };
+
+// Hands over a group of uniforms.
+using SendUniforms = void (*)(const UniformDraw&);
 
 }  // namespace zadaradud

@@ -3,9 +3,11 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
+#include "Scene/Parse/Uniforms/UniformDraw.h"
 #include "Scene/Parse/Uniforms/WPShaderValueData.h"
 #include "Scene/Parse/Uniforms/WPUniformInfo.h"
 
@@ -18,6 +20,7 @@ class UniformRecords {
     std::uint32_t index = 0;
     std::optional<WPShaderValueData> data;
     std::optional<WPUniformInfo> info;
+    std::vector<SendUniforms> steps;  // that hand over what the shader declares
   };
 
   struct Node {
@@ -34,20 +37,40 @@ class UniformRecords {
   struct Draw {
     const WPShaderValueData* data = nullptr;
     const WPUniformInfo* info = nullptr;
-    bool hasFollowers = false;
+    std::span<const SendUniforms> steps;
   };
   Draw Find(const SceneNode* node, std::uint32_t pass) const;
 
+  // The same for the draws of a frame. They come in the same order as in the last one, and so each is found at once.
+  void BeginDraw() { next_ = 0; }
+  const Draw& FindNext(const SceneNode* node, std::uint32_t pass) {
+    if (next_ == draws_.size()) draws_.emplace_back();
+    FoundDraw& found = draws_[next_++];
+    if (found.node != node || found.pass != pass || found.revision != revision_)
+      found = {node, pass, revision_, Find(node, pass)};
+    return found.draw;
+  }
+
   void SetData(SceneNode* node, std::uint32_t pass, const WPShaderValueData& data);
-  void SetInfo(SceneNode* node, std::uint32_t pass, const WPUniformInfo& info) { nodes_[node].At(pass).info = info; }
+  void SetInfo(SceneNode* node, std::uint32_t pass, const WPUniformInfo& info, std::vector<SendUniforms> steps);
   void Forget(const SceneNode* node);
 
   const Node* FindNode(const SceneNode* node) const;
   Node* FindNode(const SceneNode* node);
-  Node& NodeOf(const SceneNode* node) { return nodes_[node]; }
+  Node& NodeOf(const SceneNode* node);
 
  private:
+  struct FoundDraw {
+    const SceneNode* node = nullptr;
+    std::uint32_t pass = 0;
+    std::uint64_t revision = 0;
+    Draw draw;
+  };
+
   std::unordered_map<const SceneNode*, Node> nodes_;
+  std::uint64_t revision_ = 1;  // raised whenever a record may change
+  std::vector<FoundDraw> draws_;
+  std::size_t next_ = 0;
 };
 
 }  // namespace zadaradud

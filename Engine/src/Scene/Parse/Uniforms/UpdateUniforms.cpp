@@ -1,4 +1,7 @@
 // The values that one draw's built-in uniforms get this frame.
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Uniforms/DrawnWith.h"
 #include "Scene/Parse/Uniforms/FacingUniforms.h"
 #include "Scene/Parse/Uniforms/LightPacking.h"
 #include "Scene/Parse/Uniforms/MatrixUniforms.h"
@@ -6,28 +9,30 @@
 #include "Scene/Parse/Uniforms/SoundUniforms.h"
 #include "Scene/Parse/Uniforms/SpriteUniforms.h"
 #include "Scene/Parse/Uniforms/UniformDraw.h"
+#include "Scene/Parse/Uniforms/UniformFrame.h"
+#include "Scene/Parse/Uniforms/UniformGroups.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"
-#include "Scene/Scene.h"
-#include "Scene/SceneCamera.h"
-#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
 
-void SendClocks(const UniformDraw& draw, const UniformFrameState& frame) {
+void SendClocks(const UniformDraw& draw) {
+  const UniformFrame& frame = draw.frame;
   draw.Send(BuiltIn::Time, static_cast<float>(draw.scene.runTime));
   draw.Send(BuiltIn::Frametime, static_cast<float>(draw.scene.frameTime));
   draw.Send(BuiltIn::DayTime, static_cast<float>(frame.dayFraction));
   draw.Send(BuiltIn::Daytime, static_cast<float>(frame.dayFraction));
 }
 
-void SendPointer(const UniformDraw& draw, const UniformFrameState& frame) {
+void SendPointer(const UniformDraw& draw) {
+  const UniformFrame& frame = draw.frame;
   draw.Send(BuiltIn::PointerPosition, frame.pointer);
   draw.Send(BuiltIn::PointerPositionLast, frame.lastPointer);
-  draw.Send(BuiltIn::PointerState, [&] { return PointerStateValue(frame); });
+  draw.Send(BuiltIn::PointerState, [&] { return PointerState(frame); });
 }
 
-void SendScreen(const UniformDraw& draw, const UniformFrameState& frame) {
+void SendScreen(const UniformDraw& draw) {
+  const UniformFrame& frame = draw.frame;
   const auto width = static_cast<float>(frame.screenSize[0]), height = static_cast<float>(frame.screenSize[1]);
   draw.Send(BuiltIn::TextureReductionScale, 1.0f);
   draw.Send(BuiltIn::Screen, Vector3f{width, height, width / height});
@@ -44,62 +49,83 @@ void SendTargetSizes(const UniformDraw& draw) {
     const auto width = static_cast<float>(target->width), height = static_cast<float>(target->height);
     const TextureUniformNames& names = TextureUniforms(slot);
     if (draw.info.Has(OfTexture(slot, TextureFact::Resolution)))
-      draw.set(names.resolution, {width, height, width, height});
+      draw.Set(names.resolution, Vector4f{width, height, width, height});
     if (draw.info.Has(OfTexture(slot, TextureFact::MipMapInfo)))
-      draw.set(names.mipMapInfo, static_cast<float>(target->mipLevels));
+      draw.Set(names.mipMapInfo, static_cast<float>(target->mipLevels));
     if (draw.info.Has(OfTexture(slot, TextureFact::Texel)) && width >= 1 && height >= 1)
-      draw.set(names.texel, {1 / width, 1 / height, width, height});
+      draw.Set(names.texel, Vector4f{1 / width, 1 / height, width, height});
   }
 }
 
+// What there is to do for the uniforms of a draw. In this order, because a later value may replace an earlier one.
+struct Step {
+  WPUniformInfo uniforms;
+  SendUniforms send;
+};
+constexpr Step kSteps[] = {
+    {uniforms::kPuppet, SendPuppet},
+    {{BuiltIn::BlendMap}, SendBlendMap},
+    {uniforms::kClocks, SendClocks},
+    {uniforms::kPointer, SendPointer},
+    {uniforms::kScreen, SendScreen},
+    {uniforms::kView, SendView},
+    {uniforms::kModel, SendModel},
+    {uniforms::kLayer, SendLayer},
+    {uniforms::kVolumetricLight, SendVolumetricLight},
+    {uniforms::kTextures, SendTargetSizes},
+    {uniforms::kOrientation, SendOrientation},
+    {uniforms::kEye, SendEye},
+    {uniforms::kLights, SendLights},
+    {uniforms::kSound, SendSound},
+};
+
 }  // namespace
 
-ShaderValue PointerStateValue(const UniformFrameState& frame) {
+Vector4f PointerState(const UniformFrame& frame) {
   const bool down = (frame.buttons & 1) != 0, pressed = down && (frame.lastButtons & 1) == 0;
   return {float(down), float(down), float(pressed), 0};
+}
+
+// Notes the steps that the shader needs, so that a frame goes through them alone.
+void WPShaderValueUpdater::InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) {
+  if (!node || !has) return;
+  const WPUniformInfo info = UniformInfoOf(has);
+  if (info.HasAny(uniforms::kSound) && scene_.runtime) scene_.runtime->audio->MarkSceneRequiresAudioResponse();
+  std::vector<SendUniforms> steps;
+  for (const Step& step : kSteps)
+    if (info.HasAny(step.uniforms)) steps.push_back(step.send);
+  records_.SetInfo(node, pass, info, std::move(steps));
 }
 
 void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites,
                                           const SetUniform& set) {
   const SceneMaterial* const material = node ? MaterialOf(*node, pass) : nullptr;
-  const SceneCamera* const camera = material ? CameraNamed(node->camera) : nullptr;
+  const SceneCamera* const camera = material ? CameraNamed(scene_, node->camera) : nullptr;
   if (!camera || !set) return;
-  UpdateSprites(scene_, *node, sprites, set);
+  if (!sprites.empty()) UpdateSprites(scene_, *node, sprites, set);
 
-  const UniformRecords::Draw record = records_.Find(node, pass);
+  const UniformRecords::Draw& record = records_.FindNext(node, pass);
   if (!record.info) return;
-  const UniformDraw draw{.scene = scene_,
-                         .node = *node,
-                         .material = *material,
-                         .camera = *camera,
-                         .data = record.data,
-                         .info = *record.info,
-                         .set = set,
-                         .readsBackground = ReadsBackground(*material),
-                         .inScene = !camera->noParallax && node->camera != "effect"};
-  SendPose(draw, puppetFollowers_.ChannelWeights(node));
-  SendClocks(draw, frame_);
-  SendPointer(draw, frame_);
+  const bool readsBackground = ReadsBackground(material);
+  const bool inScene = IsInScene(*node, *camera);
+  const SceneCamera& viewer = readsBackground && scene_.mainCamera ? *scene_.mainCamera : *camera;
+  frame_.view.LookThrough(viewer, scene_, readsBackground || inScene);
+
+  const UniformDraw draw{
+      .scene = scene_,
+      .frame = frame_,
+      .node = *node,
+      .material = *material,
+      .camera = *camera,
+      .data = record.data,
+      .info = *record.info,
+      .set = set,
+      .buffer = frame_.buffer,
+      .readsBackground = readsBackground,
+      .parallax = inScene ? MoveWithPointer(*node, frame_.view.Eye(), record.data, readsBackground) : Vector3d{},
+  };
   draw.Send(BuiltIn::ParallaxPosition, [&] { return ParallaxPosition(); });
-  SendScreen(draw, frame_);
-
-  const Matrix4d& viewProjection = ViewProjection(draw);
-  SendCameraMatrices(draw, viewProjection);
-  SendModelMatrices(draw, viewProjection, MoveWithPointer(draw, *node));
-  SendLayerMatrices(draw);
-  SendVolumetricLight(draw);
-  SendTargetSizes(draw);
-  SendOrientation(draw);
-  SendEye(draw);
-  SendLights(draw, lights_);
-  SendSound(draw, Sound());
-}
-
-Vector2d WPShaderValueUpdater::MoveWithPointer(const UniformDraw& draw, SceneNode& node) const {
-  if (!draw.data || !FollowsPointer() || !draw.inScene) return {};
-  const Vector2d offset = DrawParallaxOffset(node, ViewCamera(draw), draw.data, draw.readsBackground);
-  KeepParallaxOffset(node, draw.camera, draw.data, draw.readsBackground, offset);
-  return offset;
+  for (const SendUniforms send : record.steps) send(draw);
 }
 
 }  // namespace zadaradud

@@ -323,6 +323,33 @@ TEST_F(UpdateUniforms, ShowTheFrameOfASpriteSheetAndObeyScripts) {
   EXPECT_EQ(shown, sheet.frames[static_cast<std::size_t>(sprites[0].sceneClock.frame)].x) << "the scene's clock again";
 }
 
+// What is kept while a frame is drawn is worked out anew for the next one.
+TEST_F(UpdateUniforms, AreThoseOfTheFrame) {
+  const auto a = AddLayer({}), b = AddLayer({});
+  const auto declare = [this](SceneNode& node, const char* name) {
+    updater.InitUniforms(&node, [name](std::string_view asked) { return asked == name; });
+  };
+  const auto frame = [&](SceneNode& first, SceneNode& second) {
+    updater.BeginDraw();
+    const std::pair values{Draw(first), Draw(second)};
+    updater.EndDraw();
+    return values;
+  };
+  declare(*a, "g_Time");
+  declare(*b, "g_ViewProjectionMatrix");
+  const auto [time, view] = frame(*a, *b);
+  EXPECT_TRUE(time.contains("g_Time"));
+
+  scene.mainCamera->Node()->SetTranslate({0, 0, 500});
+  const auto [movedView, sameTime] = frame(*b, *a);
+  EXPECT_EQ(sameTime, time);
+  EXPECT_EQ(movedView.at("g_ViewProjectionMatrix"), Of(ToEigen(scene.mainCamera->GetViewProjectionMatrix())));
+  EXPECT_NE(movedView, view);
+
+  declare(*b, "g_Screen");
+  EXPECT_TRUE(frame(*b, *a).first.contains("g_Screen"));
+}
+
 TEST_F(UpdateUniforms, SendNothingWithoutMaterialOrCamera) {
   const auto layer = AddLayer({});
   layer->SetCamera("missing");

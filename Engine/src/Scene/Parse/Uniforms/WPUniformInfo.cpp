@@ -84,18 +84,16 @@ constexpr NamedUniform kUniforms[] = {
     {"g_AudioSpectrum64Right", BuiltIn::AudioSpectrum64Right},
 };
 
-using NameTable = std::array<std::string_view, static_cast<std::size_t>(BuiltIn::Texture0Resolution)>;
+}  // namespace
 
-constexpr NameTable kNames = [] {
-  NameTable names;
+constinit const UniformNames kUniformNames = [] {
+  UniformNames names;
   for (const NamedUniform& named : kUniforms) {
     std::string_view& name = names[static_cast<std::size_t>(named.uniform)];
     if (name.empty()) name = named.name;
   }
   return names;
 }();
-
-}  // namespace
 
 const TextureUniformNames& TextureUniforms(std::size_t slot) {
   static const auto all = [] {
@@ -109,8 +107,6 @@ const TextureUniformNames& TextureUniforms(std::size_t slot) {
   }();
   return all[slot];
 }
-
-std::string_view UniformName(BuiltIn uniform) { return kNames[static_cast<std::size_t>(uniform)]; }
 
 WPUniformInfo UniformInfoOf(const std::function<bool(std::string_view name)>& declares) {
   WPUniformInfo info;

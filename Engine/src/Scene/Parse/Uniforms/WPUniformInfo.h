@@ -92,6 +92,10 @@ class WPUniformInfo {
   constexpr bool HasAny(const WPUniformInfo& other) const {
     return ((words_[0] & other.words_[0]) | (words_[1] & other.words_[1])) != 0;
   }
+  friend constexpr WPUniformInfo operator|(WPUniformInfo a, const WPUniformInfo& b) {
+    for (std::size_t i = 0; i < a.words_.size(); ++i) a.words_[i] |= b.words_[i];
+    return a;
+  }
 
  private:
   static constexpr std::size_t Index(BuiltIn uniform) { return static_cast<std::size_t>(uniform); }
@@ -104,7 +108,9 @@ class WPUniformInfo {
 WPUniformInfo UniformInfoOf(const std::function<bool(std::string_view name)>& declares);
 
 // What shaders call it; the first name of those that share an entry.
-std::string_view UniformName(BuiltIn uniform);
+using UniformNames = std::array<std::string_view, static_cast<std::size_t>(BuiltIn::Texture0Resolution)>;
+extern const UniformNames kUniformNames;
+inline std::string_view UniformName(BuiltIn uniform) { return kUniformNames[static_cast<std::size_t>(uniform)]; }
 
 struct TextureUniformNames {
   std::string resolution, mipMapInfo, texel, rotation, translation;

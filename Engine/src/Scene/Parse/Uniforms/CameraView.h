@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+class Scene;
+class SceneCamera;
+
+// The matrices of the camera that draws are seen by. Nothing moves while a frame is drawn, so as long as one draw after
+// the other is seen by the same camera, they are worked out once.
+class CameraView {
+ public:
+  void BeginDraw() { drawing_ = true, camera_ = nullptr; }
+  void EndDraw() { drawing_ = false; }
+
+  // In a window, only the part of the picture that the scene frames is drawn.
+  void LookThrough(const SceneCamera& camera, const Scene& scene, bool windowed);
+
+  const Matrix4d& Projection() const { return *projection_; }  // from the world to the picture
+  const Vector3d& Eye() const { return eye_; }
+
+ private:
+  const SceneCamera* camera_ = nullptr;
+  const Matrix4d* projection_ = nullptr;  // the camera's own
+  Vector3d eye_;
+  bool windowed_ = false;
+  bool drawing_ = false;
+};
+
+const Matrix4d& ProjectionOf(const SceneCamera& camera, const Scene& scene, bool windowed);
+
+}  // namespace zadaradud
