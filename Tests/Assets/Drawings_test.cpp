@@ -47,6 +47,12 @@ Colour line(float u, float) {
   return {on, on, on, 1};
 }
 
+// How much of a texel's light the blur hands to the one so many steps away.
+float bell(int steps) {
+  constexpr float kShares[] = {0.2270f, 0.1946f, 0.1216f, 0.0541f, 0.0162f};
+  return std::abs(steps) < 5 ? kShares[std::abs(steps)] : 0;
+}
+
 struct Drawing {
   std::string shader;
   Combos combos;
@@ -141,9 +147,7 @@ const Drawing kBloom[] = {
      {{"g_Texture0Resolution", {32, 32, 32, 32}}},
      {line},
      [](float u, float) {
-       constexpr float kBell[] = {0.2270f, 0.1946f, 0.1216f, 0.0541f, 0.0162f};
-       const int away = std::abs(int(u * 32) - 16);
-       const float light = away < 5 ? kBell[away] : 0;
+       const float light = bell(int(u * 32) - 16);
        return Colour{light, light, light, 1};
      }},
     {"util/downsample_eighth_blur_v", {}, {{"g_Texture0Resolution", {64, 64, 64, 64}}}, {ramp}, ramp},
@@ -230,10 +234,27 @@ std::vector<Drawing> blendModes() {
     int mode;
     float red, green, blue;
   } modes[] = {
-      {1, 0.25f, 0.25f, 0.8f},  {2, 0.15f, 0.125f, 0.72f},     {3, 0, 0, 0.7778f},       {4, 0, 0, 0.7f},
-      {6, 0.6f, 0.5f, 0.9f},    {7, 0.7f, 0.625f, 0.98f},      {8, 0.625f, 0.6667f, 1},  {9, 0.85f, 0.75f, 1},
-      {11, 0.3f, 0.25f, 0.96f}, {12, 0.2875f, 0.375f, 0.928f}, {13, 0.4f, 0.25f, 0.96f}, {15, 0.45f, 0, 1},
-      {18, 0.35f, 0.25f, 0.1f}, {19, 0.55f, 0.5f, 0.26f},      {20, 0, 0.25f, 0},        {99, 0.6f, 0.25f, 0.9f},
+      {1, 0.25f, 0.25f, 0.8f},
+      {2, 0.15f, 0.125f, 0.72f},
+      {3, 0, 0, 0.7778f},
+      {4, 0, 0, 0.7f},
+      {5, 0.6f, 0.25f, 0.9f},
+      {6, 0.6f, 0.5f, 0.9f},
+      {7, 0.7f, 0.625f, 0.98f},
+      {8, 0.625f, 0.6667f, 1},
+      {9, 0.85f, 0.75f, 1},
+      {10, 0.25f, 0.5f, 0.8f},
+      {11, 0.3f, 0.25f, 0.96f},
+      {12, 0.2875f, 0.375f, 0.928f},
+      {13, 0.4f, 0.25f, 0.96f},
+      {14, 0.3125f, 0, 1},
+      {15, 0.45f, 0, 1},
+      {16, 0.25f, 0.5f, 0.8f},
+      {17, 0, 0, 1},
+      {18, 0.35f, 0.25f, 0.1f},
+      {19, 0.55f, 0.5f, 0.26f},
+      {20, 0, 0.25f, 0},
+      {99, 0.6f, 0.25f, 0.9f},
   };
   std::vector<Drawing> drawings;
   for (const float alpha : {1.0f, 0.5f}) {
@@ -246,6 +267,13 @@ std::vector<Drawing> blendModes() {
                           plain({mixed(0.25f, red), mixed(0.5f, green), mixed(0.8f, blue), 1})});
     }
   }
+  // White is not burnt, and black is not dodged.
+  for (const auto& [mode, behind, top] : {std::array{3.0f, 1.0f, 0.0f}, {8.0f, 0.0f, 1.0f}})
+    drawings.push_back({"genericimage2",
+                        {{"BLENDMODE", std::to_string(int(mode))}},
+                        {{"g_ModelViewProjectionMatrix", kIdentity}, {"g_Color4", {1, 1, 1, 1}}},
+                        {plain({top, top, top, 1}), {}, {}, {}, plain({behind, behind, behind, 1})},
+                        plain({behind, behind, behind, 1})});
   return drawings;
 }
 
@@ -254,6 +282,21 @@ INSTANTIATE_TEST_SUITE_P(OfBloom, Drawings, testing::ValuesIn(kBloom));
 INSTANTIATE_TEST_SUITE_P(OfOutput, Drawings, testing::ValuesIn(kOutput));
 INSTANTIATE_TEST_SUITE_P(OfSliders, Drawings, testing::ValuesIn(kSliders));
 INSTANTIATE_TEST_SUITE_P(OfBlendModes, Drawings, testing::ValuesIn(blendModes()));
+
+// Each row of the larger picture, the upper and the lower one of a pair, fades away to both sides.
+TEST(Bloom, SpreadsTheLightOfEachRowEvenly) {
+  Effect effect = sharedEffect("util/downsample_eighth_blur_v", {});
+  effect.set("g_Texture0Resolution", {64, 64, 64, 64});
+  for (const int lit : {30, 31}) {
+    effect.bind("g_Texture0", painted(64, 64, [lit](float, float v) {
+                  const float on = int(v * 64) == lit;
+                  return Colour{on, on, on, 1};
+                }));
+    const Picture drawn = effect.draw(32, 32);
+    for (int y = 8; y < 24; ++y)
+      EXPECT_NEAR(drawn.at(16, uint32_t(y))[0], bell(y - 15) / 2, 1.0f / 255) << "row " << lit << " at " << y;
+  }
+}
 
 TEST(LookupTable, ReplacesColoursAsFarAsTheUserWants) {
   const auto device = gpu::systemDevice();
