@@ -129,6 +129,13 @@ void ForgetPasses(const ParseContext& ctx, const SceneImageEffectLayer& chain) {
       ctx.shaderValueUpdater->ForgetNode(pass.node.get());
 }
 
+// Names the chain's camera and targets. Several objects of a document may claim the same id.
+std::string ChainKey(const Scene& scene, std::int32_t id, std::size_t objectIndex) {
+  std::string key = "__effect_layer_" + std::to_string(id);
+  while (scene.cameras.contains(key)) key += "_" + std::to_string(objectIndex);
+  return key;
+}
+
 void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::shared_ptr<SceneNode>& node,
                     const std::string& name, std::shared_ptr<SceneImageEffectLayer> chain) {
   const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(layer.pixelSize);
@@ -146,7 +153,7 @@ void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::share
 bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSceneGeneral& general,
                       ParsedLayer& parsed) {
   const std::shared_ptr<SceneNode>& node = parsed.node;
-  const std::string key = "__effect_layer_" + std::to_string(layer.object.id);
+  const std::string key = ChainKey(*ctx.scene, layer.object.id, parsed.index);
   const PingPong names(key);
   AddPingPongTargets(ctx, layer, names);
   const auto chain = std::make_shared<SceneImageEffectLayer>(names.read, names.write);

@@ -157,14 +157,21 @@ TEST_F(LoadImageEntryTest, ACompositionHoldsItsChildrenAndWhatOthersRead) {
 }
 
 TEST_F(LoadImageEntryTest, EffectsOfAnEndlessLayerWorkOnAPictureThatATextureCanHold) {
-  const std::string picture = PingPong("__effect_layer_7").read;
   for (const auto& [size, width, height] :
        {std::tuple{"1e8 10", 16384, 1}, {"1e30 1e30", 8192, 8192}, {"9000 10", 9000, 10}}) {
     const SceneNode* layer = Build(R"("colorBlendMode": 4, "size": ")" + std::string(size) + "\"");
     ASSERT_TRUE(layer) << size;
-    const SceneRenderTarget& target = ctx_.scene->renderTargets.at(picture);
+    const SceneRenderTarget& target = ctx_.scene->renderTargets.at(PingPong(layer->camera).read);
     EXPECT_EQ(std::pair(target.width, target.height), std::pair(width, height)) << size;
   }
+}
+
+TEST_F(LoadImageEntryTest, LayersOfOneIdHaveTheirOwnEffects) {
+  const SceneNode* first = Build(R"("colorBlendMode": 4)");
+  const SceneImageEffectLayer* chain = &Chain(*first);
+  const SceneNode* second = Build(R"("colorBlendMode": 4)");
+  EXPECT_EQ(&Chain(*first), chain);
+  EXPECT_NE(&Chain(*second), chain);
 }
 
 TEST_F(LoadImageEntryTest, BlendingModesEndTheChain) {
