@@ -1,11 +1,14 @@
 #include "Scene/Parse/PostProcessing/Bloom.h"
 
+#include <string>
+#include <utility>
+
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/PostProcessing/BloomBindings.h"
-#include "Scene/Parse/PostProcessing/BloomChain.h"
 #include "Scene/Parse/PostProcessing/HdrBloom.h"
+#include "Scene/Parse/PostProcessing/PostProcessChain.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
@@ -13,13 +16,13 @@
 namespace zadaradud {
 namespace {
 
-bool BuildPlainBloom(BloomChain& chain, const wpscene::WPSceneGeneral& general, BloomBindings* bindings) {
+bool BuildPlainBloom(PostProcessChain& chain, const wpscene::WPSceneGeneral& general, BloomBindings* bindings) {
   const std::string picture(kOutputTarget), quarter = "_rt_bloom_mip1", eighth = "_rt_bloom_mip2",
                                             blurred = "_rt_bloom_blur";
   chain.addTarget(quarter, 0.25);
   chain.addTarget(eighth, 0.125);
   chain.addTarget(blurred, 0.125);
-  chain.addTarget(BloomChain::kCombined, 1);
+  chain.addTarget(kBloomCombined, 1);
 
   const auto first = chain.addPass("downsample_quarter_bloom", {picture}, quarter, 0,
                                    {{"g_BloomStrength", general.bloomstrength},
@@ -27,9 +30,9 @@ bool BuildPlainBloom(BloomChain& chain, const wpscene::WPSceneGeneral& general, 
                                     {"g_BloomTint", ShaderValue(general.bloomtint)}});
   if (!first || !chain.addPass("downsample_eighth_blur_v", {quarter}, eighth) ||
       !chain.addPass("blur_h_bloom", {eighth}, blurred) ||
-      !chain.addPass("combine_ldr", {picture, blurred}, BloomChain::kCombined))
+      !chain.addPass("combine_ldr", {picture, blurred}, kBloomCombined))
     return false;
-  chain.showCombined();
+  chain.show(kBloomCombined);
   if (!bindings) return true;
   bindings->hdr = false;
   bindings->strength = general.bloomstrength;
@@ -41,10 +44,10 @@ bool BuildPlainBloom(BloomChain& chain, const wpscene::WPSceneGeneral& general, 
 }
 
 // Only brings a picture in high dynamic range to the output.
-bool BuildHdrOutput(BloomChain& chain, BloomBindings* bindings) {
-  chain.addTarget(BloomChain::kCombined, 1);
-  if (!chain.addPass("combine_srgb", {std::string(kOutputTarget)}, BloomChain::kCombined)) return false;
-  chain.showCombined();
+bool BuildHdrOutput(PostProcessChain& chain, BloomBindings* bindings) {
+  chain.addTarget(kBloomCombined, 1);
+  if (!chain.addPass("combine_srgb", {std::string(kOutputTarget)}, kBloomCombined)) return false;
+  chain.show(kBloomCombined);
   chain.ctx.scene->hdrOutput = true;
   chain.ctx.scene->headroomMaterial.reset();
   if (!bindings) return true;
@@ -53,6 +56,17 @@ bool BuildHdrOutput(BloomChain& chain, BloomBindings* bindings) {
   bindings->material.reset();
   bindings->scatterMaterials.clear();
   return true;
+}
+
+// What only the bloom before this one drew into becomes what it was without any.
+void GiveBackTargets(Scene& scene, PreviousTargets replaced, BloomBindings& bindings) {
+  PreviousTargets& before = bindings.previousTargets;
+  std::erase_if(before, [&](const auto& target) {
+    if (replaced.contains(target.first)) return false;
+    RestoreSceneRenderTarget(scene, target.first, target.second);
+    return true;
+  });
+  before.merge(replaced);
 }
 
 }  // namespace
@@ -65,17 +79,21 @@ bool BuildBloom(ParseContext& ctx, const wpscene::WPSceneGeneral& general, bool 
   if (bindings) bindings->CopyTo(current);
   if (scene.runtime) scene.runtime->general->CopySceneGeneralSettings(current);
 
-  BloomChain chain(ctx);
+  PostProcessChain chain(ctx);
+  const char* name = "__hdr_output";
+  bool built = false;
   if (!scene.hdr) {
-    if (!BuildPlainBloom(chain, current, bindings.get())) return false;
-    chain.install("__bloom", bindings.get());
+    name = "__bloom";
+    built = BuildPlainBloom(chain, current, bindings.get());
   } else if (wanted) {
-    if (!BuildHdrBloom(chain, current, bindings.get())) return false;
-    chain.install("__hdr_bloom", bindings.get());
+    name = "__hdr_bloom";
+    built = BuildHdrBloom(chain, current, bindings.get());
   } else {
-    if (!BuildHdrOutput(chain, bindings.get())) return false;
-    chain.install("__hdr_output", bindings.get());
+    built = BuildHdrOutput(chain, bindings.get());
   }
+  if (!built) return false;
+  PreviousTargets replaced = chain.install(name);
+  if (bindings) GiveBackTargets(*ctx.scene, std::move(replaced), *bindings);
   return true;
 }
 

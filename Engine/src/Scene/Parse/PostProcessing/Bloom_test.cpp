@@ -8,6 +8,7 @@
 #include "Scene/Parse/PostProcessing/HdrBloom.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/SceneNode.h"
+#include "Scene/ScenePostProcess.h"
 
 namespace zadaradud {
 namespace {

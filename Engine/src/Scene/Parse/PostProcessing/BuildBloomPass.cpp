@@ -1,10 +1,11 @@
+#include "Scene/Parse/PostProcessing/BuildBloomPass.h"
+
 #include <utility>
 
 #include "Scene/Parse/Layers/QuadMesh.h"
 #include "Scene/Parse/Materials/LoadMaterial.h"
 #include "Scene/Parse/Materials/UtilityMaterial.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/PostProcessing/Bloom.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/SceneNode.h"
 #include "Utils/Log.h"

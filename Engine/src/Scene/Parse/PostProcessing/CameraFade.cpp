@@ -8,7 +8,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/PostProcessing/Bloom.h"
+#include "Scene/Parse/PostProcessing/BuildBloomPass.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"

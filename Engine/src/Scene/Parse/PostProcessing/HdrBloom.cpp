@@ -9,7 +9,7 @@
 #include "Fs/VFS.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/PostProcessing/BloomBindings.h"
-#include "Scene/Parse/PostProcessing/BloomChain.h"
+#include "Scene/Parse/PostProcessing/PostProcessChain.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
@@ -30,14 +30,14 @@ bool HasMaterial(const fs::VFS& vfs, const std::string& name) {
 
 std::string Level(std::int32_t i) { return "_rt_hdr_bloom_" + std::to_string(i); }
 
-bool AddDownsamples(BloomChain& chain, std::int32_t levels) {
+bool AddDownsamples(PostProcessChain& chain, std::int32_t levels) {
   for (std::int32_t i = 1; i < levels; ++i)
     if (!chain.addPass("hdr_downsample", {Level(i - 1)}, Level(i), 1, {{"g_RenderVar0", kSetByRenderer}})) return false;
   return true;
 }
 
 // The two smallest levels are spread over the most pixels, so they are worth the smoother material.
-bool AddUpsamples(BloomChain& chain, std::int32_t levels, float scatter, Materials& materials) {
+bool AddUpsamples(PostProcessChain& chain, std::int32_t levels, float scatter, Materials& materials) {
   const std::string smooth = HasMaterial(*chain.ctx.vfs, "hdr_upsample_cubic") ? "hdr_upsample_cubic" : "hdr_upsample";
   for (std::int32_t i = levels; i >= 2; --i) {
     const auto material = chain.addPass(i > levels - 2 ? smooth : "hdr_upsample", {Level(i - 1)}, Level(i - 2), 0.5f,
@@ -59,7 +59,7 @@ std::int32_t HDRBloomLevels(std::int32_t iterations, const Scene& scene) {
   return std::max(std::min(halvings, iterations), 1);
 }
 
-bool BuildHdrBloom(BloomChain& chain, const wpscene::WPSceneGeneral& general, BloomBindings* bindings) {
+bool BuildHdrBloom(PostProcessChain& chain, const wpscene::WPSceneGeneral& general, BloomBindings* bindings) {
   Scene& scene = *chain.ctx.scene;
   const std::string combine = scene.extendedDynamicRange ? "combine_dhdr_upsample" : "combine_hdr_upsample";
   for (const std::string& name :
@@ -68,7 +68,7 @@ bool BuildHdrBloom(BloomChain& chain, const wpscene::WPSceneGeneral& general, Bl
 
   const std::int32_t levels = HDRBloomLevels(general.bloomhdriterations, scene);
   for (std::int32_t i = 0; i < levels; ++i) chain.addTarget(Level(i), std::ldexp(1.0, -i - 1), SizeRounding::Down);
-  chain.addTarget(BloomChain::kCombined, 1);
+  chain.addTarget(kBloomCombined, 1);
 
   const float strength = NormalisedHdrStrength(general.bloomhdrstrength, general.bloomhdrscatter, levels);
   const auto first =
@@ -81,10 +81,10 @@ bool BuildHdrBloom(BloomChain& chain, const wpscene::WPSceneGeneral& general, Bl
   if (!first || !AddDownsamples(chain, levels) ||
       !AddUpsamples(chain, levels, general.bloomhdrscatter, scatterMaterials))
     return false;
-  const auto last = chain.addPass(combine, {std::string(kOutputTarget), Level(0)}, BloomChain::kCombined, 0,
+  const auto last = chain.addPass(combine, {std::string(kOutputTarget), Level(0)}, kBloomCombined, 0,
                                   {{"g_RenderVar0", {1, std::max(scene.headroom, 1.0f) - 1, 0, 0}}});
   if (!last) return false;
-  chain.showCombined();
+  chain.show(kBloomCombined);
 
   scene.hdrOutput = true;
   scene.headroomMaterial = scene.extendedDynamicRange ? last : nullptr;

@@ -1,6 +1,6 @@
-// The passes of one kind of bloom while they are put together.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -12,31 +12,32 @@
 
 namespace zadaradud {
 
-struct BloomBindings;
 struct ParseContext;
 struct SceneMaterial;
 
-// Unless it is installed, it takes back everything that it changed in the scene when it goes.
-class BloomChain {
+// One step of post-processing, such as bloom, while its passes are put together. Unless it is installed, it takes back
+// everything that it changed in the scene when it goes.
+class PostProcessChain {
  public:
   using Constants = std::vector<std::pair<std::string, ShaderValue>>;
+  using Combos = std::map<std::string, int>;
 
-  explicit BloomChain(ParseContext& chainContext) : ctx(chainContext) {}
-  ~BloomChain() { RunUndo(undo_); }
-  BloomChain(const BloomChain&) = delete;
-  BloomChain& operator=(const BloomChain&) = delete;
+  explicit PostProcessChain(ParseContext& context) : ctx(context) {}
+  ~PostProcessChain() { RunUndo(undo_); }
+  PostProcessChain(const PostProcessChain&) = delete;
+  PostProcessChain& operator=(const PostProcessChain&) = delete;
 
   // The size is a factor of the scene's picture.
   void addTarget(const std::string& name, double factor, SizeRounding rounding = SizeRounding::Nearest);
   // Gives the pass's material; null when it doesn't load.
   std::shared_ptr<SceneMaterial> addPass(const std::string& material, const std::vector<std::string>& inputs,
                                          const std::string& output, float texelStep = 0,
-                                         const Constants& constants = {});
-  // The last pass draws here; the result becomes the scene's picture.
-  static constexpr const char* kCombined = "_rt_bloom_combine";
-  void showCombined();
+                                         const Constants& constants = {}, const Combos& combos = {});
+  // What the passes drew there becomes the scene's picture.
+  void show(const std::string& target);
 
-  void install(std::string name, BloomBindings* bindings);
+  // Appends the step to those of the scene. Gives the targets that it added or replaced, as they were before.
+  PreviousTargets install(std::string name);
 
   ParseContext& ctx;
 
