@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdint>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "Scene/Parse/Layers/ImageLayer.h"
@@ -38,14 +39,17 @@ std::optional<std::int32_t> ParentOf(const json& object) {
 // Whether something may move the layer, itself or an ancestor of it. When the document doesn't tell, it may.
 bool MayMove(const json* objects, const json& layer) {
   if (!objects) return true;
+  std::unordered_map<std::int32_t, const json*> byId;  // the first object of each id; made for a layer with a parent
   const json* object = &layer;
   for (std::size_t steps = 0; steps <= objects->size(); ++steps) {
     if (HasBoundTransform(*object)) return true;
     const std::optional<std::int32_t> parent = ParentOf(*object);
     if (!parent) return false;
-    const auto found = std::ranges::find(*objects, *parent, LayerIdOf);
-    if (found == objects->end()) return false;
-    object = &*found;
+    if (byId.empty())
+      for (const json& each : *objects) byId.try_emplace(LayerIdOf(each), &each);
+    const auto found = byId.find(*parent);
+    if (found == byId.end()) return false;
+    object = found->second;
   }
   return true;  // the parents go in a circle
 }
