@@ -75,41 +75,44 @@ struct Slots {
   std::vector<binding::Binding> bindings;
 };
 
-Result<Slots, ShaderError> assign_slots(StageKind kind, const moduleir::Module& module, std::string_view text) {
+// How the host binds a global; nothing for one that is no resource. The error is what it cannot bind.
+Result<std::optional<binding::SlotKind>, std::string> slot_kind_of(const moduleir::ResourceClass& resource) {
   using Class = moduleir::ResourceClass::Kind;
+  using binding::SlotKind;
+  switch (resource.kind) {
+    case Class::NotAResource:
+      return std::optional<SlotKind>();
+    case Class::UniformBuffer:
+    case Class::StorageBuffer:
+      return std::optional(SlotKind::Buffer);
+    case Class::Texture:
+    case Class::StorageTexture:
+      return std::optional(SlotKind::Texture);
+    case Class::Sampler:
+      return std::optional(SlotKind::Sampler);
+    case Class::ImmediateData:
+      return std::string("immediate (push-constant) data, which the host cannot bind");
+    case Class::Unsupported:
+      break;
+  }
+  return std::string(resource.what) + ", which the Metal target does not support";
+}
+
+Result<Slots, ShaderError> assign_slots(StageKind kind, const moduleir::Module& module, std::string_view text) {
   Slots slots;
   std::vector<binding::StageResource> resources;
   for (const moduleir::Global& global : module.globals()) {
-    const moduleir::ResourceClass resource = moduleir::classify(module, global);
     const std::string name(moduleir::resource_name(module, global));
-    const auto refused = [&](std::string_view why) {
+    const auto slot_kind = slot_kind_of(moduleir::classify(module, global));
+    if (!slot_kind)
       return failure(kind, Pass::MslWrite,
-                     "metal binding map cannot cover global " + text::quote(name) + ": it is " + std::string(why), {},
+                     "metal binding map cannot cover global " + text::quote(name) + ": it is " + slot_kind.error(), {},
                      text);
-    };
-    binding::SlotKind slot_kind = binding::SlotKind::Buffer;
-    switch (resource.kind) {
-      case Class::NotAResource:
-        continue;
-      case Class::UniformBuffer:
-      case Class::StorageBuffer:
-        break;
-      case Class::Texture:
-      case Class::StorageTexture:
-        slot_kind = binding::SlotKind::Texture;
-        break;
-      case Class::Sampler:
-        slot_kind = binding::SlotKind::Sampler;
-        break;
-      case Class::ImmediateData:
-        return refused("immediate (push-constant) data, which the host cannot bind");
-      case Class::Unsupported:
-        return refused(std::string(resource.what) + ", which the Metal target does not support");
-    }
+    if (!*slot_kind) continue;
     slots.variables.push_back(global.id);
     binding::StageResource& added = resources.emplace_back();
     added.name = name;
-    added.kind = slot_kind;
+    added.kind = **slot_kind;
     if (global.binding) {
       added.binding = global.binding->binding;
       added.set = global.binding->set;

@@ -107,6 +107,60 @@ class LocationTable {
   std::array<Row, kLocations> rows_;
 };
 
+using Places = std::unordered_map<Id, LocationTable::Place>;
+
+bool fits(const Varying& varying) { return varying.location + varying.locations <= kLocations; }
+
+// What goes to the next stage or comes from the last one, by location.
+std::vector<Varying> varyings_of(const Module& module, request::StageKind stage) {
+  const auto storage = stage == request::StageKind::Vertex ? spv::StorageClass::Output : spv::StorageClass::Input;
+  std::vector<Varying> varyings;
+  for (const moduleir::Global& global : module.globals())
+    if (const auto location = module.decoration(global.id, spv::Decoration::Location);
+        location && global.storage == storage)
+      varyings.push_back(varying_of(module, global, *location));
+  std::ranges::stable_sort(varyings, {}, &Varying::location);
+  return varyings;
+}
+
+// New places for those that do not fit, or nothing when one finds none.
+std::optional<Places> find_places(const Module& module, const std::vector<Varying>& varyings,
+                                  request::StageKind stage) {
+  LocationTable table;
+  Places places;
+  for (const Varying& varying : varyings)
+    if (fits(varying)) table.take(varying, {varying.location, 0});
+  for (const Varying& varying : varyings) {
+    if (fits(varying)) continue;
+    const auto place = table.find(varying);
+    if (!place) return std::nullopt;
+    if (stage == request::StageKind::Fragment)
+      for (std::uint32_t i = place->location; i < place->location + varying.locations; ++i)
+        for (const Id owner : table.owners(i))
+          if (interpolation_of(module, owner) != interpolation_of(module, varying.id)) return std::nullopt;
+    table.take(varying, *place);
+    places[varying.id] = *place;
+  }
+  return places;
+}
+
+Words move_locations(const Words& words, const Places& places) {
+  Words result(words.begin(), words.begin() + kHeaderWords);
+  for_each_instruction(words, [&](std::span<const std::uint32_t> instruction) {
+    result.insert(result.end(), instruction.begin(), instruction.end());
+    if (op_of(instruction[0]) != spv::Op::OpDecorate ||
+        static_cast<spv::Decoration>(instruction[2]) != spv::Decoration::Location)
+      return;
+    const auto place = places.find(instruction[1]);
+    if (place == places.end()) return;
+    result.back() = place->second.location;
+    if (place->second.component != 0)
+      result.insert(result.end(), {first_word(spv::Op::OpDecorate, 4), instruction[1],
+                                   static_cast<std::uint32_t>(spv::Decoration::Component), place->second.component});
+  });
+  return result;
+}
+
 }  // namespace
 
 Words zero_variables(const Words& words) {
@@ -175,48 +229,11 @@ Words move_bindings(Words words, request::StageKind stage, std::span<const GpuBi
 }
 
 std::optional<Words> pack_varyings(const Words& words, request::StageKind stage) {
-  const bool is_vertex = stage == request::StageKind::Vertex;
   const Module module(words, {});
-  std::vector<Varying> varyings;
-  for (const moduleir::Global& global : module.globals()) {
-    if (global.storage != (is_vertex ? spv::StorageClass::Output : spv::StorageClass::Input)) continue;
-    if (const auto location = module.decoration(global.id, spv::Decoration::Location))
-      varyings.push_back(varying_of(module, global, *location));
-  }
-  const auto fits = [](const Varying& varying) { return varying.location + varying.locations <= kLocations; };
+  const std::vector<Varying> varyings = varyings_of(module, stage);
   if (std::ranges::all_of(varyings, fits)) return words;
-
-  std::ranges::stable_sort(varyings, {}, &Varying::location);
-  LocationTable table;
-  std::unordered_map<Id, LocationTable::Place> moved;
-  for (const Varying& varying : varyings)
-    if (fits(varying)) table.take(varying, {varying.location, 0});
-  for (const Varying& varying : varyings) {
-    if (fits(varying)) continue;
-    const auto place = table.find(varying);
-    if (!place) return std::nullopt;
-    if (!is_vertex)
-      for (std::uint32_t i = place->location; i < place->location + varying.locations; ++i)
-        for (const Id owner : table.owners(i))
-          if (interpolation_of(module, owner) != interpolation_of(module, varying.id)) return std::nullopt;
-    table.take(varying, *place);
-    moved[varying.id] = *place;
-  }
-
-  Words result(words.begin(), words.begin() + kHeaderWords);
-  for_each_instruction(words, [&](std::span<const std::uint32_t> instruction) {
-    result.insert(result.end(), instruction.begin(), instruction.end());
-    if (op_of(instruction[0]) != spv::Op::OpDecorate ||
-        static_cast<spv::Decoration>(instruction[2]) != spv::Decoration::Location)
-      return;
-    const auto place = moved.find(instruction[1]);
-    if (place == moved.end()) return;
-    result.back() = place->second.location;
-    if (place->second.component != 0)
-      result.insert(result.end(), {first_word(spv::Op::OpDecorate, 4), instruction[1],
-                                   static_cast<std::uint32_t>(spv::Decoration::Component), place->second.component});
-  });
-  return result;
+  const auto places = find_places(module, varyings, stage);
+  return places ? std::optional(move_locations(words, *places)) : std::nullopt;
 }
 
 }  // namespace xlat::spirv

@@ -80,6 +80,25 @@ std::string output_name(const std::string& wanted, const StageDecls& vertex) {
   return name;
 }
 
+// An output for what the fragment stage reads and the vertex stage never declares.
+Placed missing_output(const IfaceDecl& input, std::uint32_t location, StageDecls& vertex) {
+  Placed output{.decl = input, .location = location, .zero = true};
+  output.decl.name = output_name(input.interface, vertex);
+  output.decl.item = kLast;
+  output.decl.is_output = true;
+  vertex.names.insert(output.decl.name);
+  return output;
+}
+
+// Without the stages that declare it.
+VaryingPlan varying_plan(const IfaceDecl& decl, std::uint32_t location) {
+  return {.name = decl.interface,
+          .type = decl.type,
+          .vertex_name = {},
+          .count = collect::count_of(decl.bound),
+          .location = location};
+}
+
 void append(StageInterface& to, StageInterface from) {
   to.insert(to.end(), std::move_iterator(from.begin()), std::move_iterator(from.end()));
 }
@@ -162,41 +181,20 @@ Result<ProgramInterfaces, LegalizeError> assign_program(StageDecls& vertex, cons
   for (const IfaceDecl& input : fragment_inputs) {
     const std::uint32_t location = varyings.take(input);
     program.fragment.push_back({input, location});
-    VaryingPlan plan{.name = input.interface,
-                     .type = input.type,
-                     .vertex_name = {},
-                     .count = collect::count_of(input.bound),
-                     .location = location,
-                     .in_vertex = true,
-                     .in_fragment = true};
-
+    VaryingPlan& plan = program.varyings.emplace_back(varying_plan(input, location));
+    plan.in_fragment = true;
     const auto output = std::ranges::find(vertex_outputs, input.interface, &IfaceDecl::interface);
-    if (output != vertex_outputs.end()) {
+    plan.in_vertex = output != vertex_outputs.end();
+    if (plan.in_vertex)
       matched[static_cast<std::size_t>(output - vertex_outputs.begin())] = location;
-    } else {
-      IfaceDecl decl = input;
-      decl.name = output_name(input.interface, vertex);
-      decl.item = kLast;
-      decl.is_output = true;
-      vertex.names.insert(decl.name);
-      plan.vertex_name = decl.name;
-      plan.in_vertex = false;
-      added.push_back({std::move(decl), location, true});
-    }
-    program.varyings.push_back(std::move(plan));
+    else
+      plan.vertex_name = added.emplace_back(missing_output(input, location, vertex)).decl.name;
   }
   for (std::size_t i = 0; i < vertex_outputs.size(); ++i) {
     const IfaceDecl& output = vertex_outputs[i];
     const std::uint32_t location = matched[i] ? *matched[i] : varyings.take(output);
     program.vertex.push_back({output, location});
-    if (!matched[i])
-      program.varyings.push_back({.name = output.interface,
-                                  .type = output.type,
-                                  .vertex_name = {},
-                                  .count = collect::count_of(output.bound),
-                                  .location = location,
-                                  .in_vertex = true,
-                                  .in_fragment = false});
+    if (!matched[i]) program.varyings.emplace_back(varying_plan(output, location)).in_vertex = true;
   }
 
   auto fragment_outputs = place_checked(fragment.outputs, StageKind::Fragment);
