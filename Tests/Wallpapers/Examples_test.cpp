@@ -193,6 +193,22 @@ TEST(StillWater, IsTheSameOutOfAPackage) {
   }
 }
 
+// What lies below a card with effects is drawn onto what the card shows, and the effects change both.
+TEST(StillWater, ACardHoldsTheLayersBelowIt) {
+  const TemporaryFolder folder;
+  std::filesystem::copy(kRoot + "/Examples/still-water", folder.path(), std::filesystem::copy_options::recursive);
+  std::string scene = zadaradud::testing::ReadFile(folder.path() / "scene.json");
+  scene.insert(scene.rfind(']'), R"(, {"id": 6, "name": "Boat on the card", "image": "models/boat.json",
+                                       "origin": "0 0 0", "parent": 5})");
+  folder.Write("scene.json", scene);
+  const std::string card =
+      "'(' shore.png -crop 80x60+220+30 +repage boat.png -geometry +8+6 -composite -channel RGB -negate ')'";
+  const Picture expected = converted(pictures("still-water"), stillWater() + place(card, 220, 30), 320, 180);
+  Player player({.source = folder.path() / "project.json"});
+  const Picture shown = player.picture();
+  EXPECT_LE(largestDifference(shown, expected), 2) << player.problem() << keep("card", shown, expected);
+}
+
 TEST(Flipbook, ShowsOnlyThePictureOfAPaddedTextureAndTurnsItsPages) {
   Player player({.source = project("flipbook")});
   const Picture shown = player.picture();
