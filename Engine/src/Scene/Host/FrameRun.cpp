@@ -25,7 +25,7 @@ namespace {
 
 // Why a scene needs frames, beside what its shaders and its runtime say.
 constexpr std::uint32_t kParticles = 0x4;
-constexpr std::uint32_t kNotJudged = 0x2000;
+constexpr std::uint32_t kNotJudged = RenderStatus::kNotJudged;
 constexpr std::uint32_t kNothingShownYet = 0x4000;
 
 constexpr float kShortestStep = 0.0001f, kLongestStep = 0.25f;  // seconds
@@ -58,7 +58,7 @@ void RenderHandler::runFrame() {
   }
   if (drawable) {
     RequestSceneMetalVariants(scene, metal::MetalVideoPlaneSamplingEnabled(), cachePath_);
-    optimizationAtBuild_ = render::SceneOptimizationEnabled();
+    status_.optimizationAtBuild = render::SceneOptimizationEnabled();
     if (scene.particles) scene.particles->RebuildVisibleMeshes();
     if (!draw(scene, step)) failFrame(renderer_->lastError());
   } else {
@@ -111,18 +111,17 @@ bool RenderHandler::draw(Scene& scene, float step) {
   renderer_->SetPresentHold(frameTimer.PresentHold().count());
   bool shown = false;
   if (!renderer_->drawFrame(scene, &shown)) return false;
-  videoPath_ = renderer_->VideoPath();
+  status_.videoPath = renderer_->VideoPath();
   scene.frameTime = step;
   scene.runTime += step;
   counters.Add(RendererCounters::framesDrawn);
-  ++framesDrawn_;
+  ++status_.framesDrawn;
   if (shown) presented(scene);
   return true;
 }
 
 void RenderHandler::presented(Scene& scene) {
-  ++framesPresented_;
-  lastPresentTime_ = std::max<std::int64_t>(std::chrono::steady_clock::now().time_since_epoch().count(), 1);
+  status_.framePresented();
   if (!std::exchange(presentedOnLayer_, true)) still_.Hide();
   if (!std::exchange(scene.firstFramePresented, true) && !firstFrameReported_) main_.sendFirstFrameOk();
 }
@@ -148,10 +147,8 @@ bool RenderHandler::rebuildRenderGraph() {
     scene_->runtime->changes->ConsumeSceneGraphMutationFlag();
     scene_->runtime->changes->ConsumeRenderTargetResizeFlag();
   }
-  optimizationAtBuild_ = render::SceneOptimizationEnabled();
-  framesStopped_ = false;
-  health_ = Health::Well;
-  clearHeldFailure();
+  status_.optimizationAtBuild = render::SceneOptimizationEnabled();
+  resumeFrames();
   pauseVideos();
   return true;
 }
@@ -186,9 +183,9 @@ void RenderHandler::refreshFrameDemand() {
   const bool onDemand = SceneOnDemandEnabled();
   const std::uint32_t reasons = onDemand ? evaluateSceneUpdateDemand() : 0;
   const bool rests = onDemand && reasons == 0;
-  demandReasons_ = reasons;
-  updateKind_ = rests ? 1 : 0;
-  pointerWakes_ = rendererReady() && SceneShaderInputsUsePointer(renderer_->ShaderUpdateDemandReasons());
+  status_.demandReasons = reasons;
+  status_.updateKind = rests ? 1 : 0;
+  status_.pointerWakes = rendererReady() && SceneShaderInputsUsePointer(renderer_->ShaderUpdateDemandReasons());
   FrameTimer::FrameDemand demand;
   demand.mode = rests ? FrameTimer::FrameDemand::Mode::Idle : FrameTimer::FrameDemand::Mode::Continuous;
   frameTimer.SetFrameDemand(demand);

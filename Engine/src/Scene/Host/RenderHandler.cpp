@@ -1,24 +1,15 @@
 #include "Scene/Host/RenderHandler.h"
 
-#include <algorithm>
 #include <cmath>
 #include <exception>
 #include <utility>
 
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/Scene.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
-namespace {
-
-constexpr std::uint32_t kNotJudged = 0x2000;
-
-std::int64_t Now() { return std::chrono::steady_clock::now().time_since_epoch().count(); }
-
-}  // namespace
 
 std::chrono::nanoseconds DisplayRefreshPeriod(std::uint32_t displayId) {
   const auto screen = displayId ? gpu::screen(displayId) : nullptr;
@@ -27,11 +18,7 @@ std::chrono::nanoseconds DisplayRefreshPeriod(std::uint32_t displayId) {
   return std::chrono::nanoseconds(static_cast<std::int64_t>(std::ceil(1e9 / rate)));
 }
 
-RenderHandler::RenderHandler(MainHandler& main)
-    : main_(main),
-      contentWake_(std::make_shared<ContentWakeTarget>()),
-      demandReasons_(kNotJudged),
-      optimizationAtBuild_(render::SceneOptimizationEnabled()) {
+RenderHandler::RenderHandler(MainHandler& main) : main_(main), contentWake_(std::make_shared<ContentWakeTarget>()) {
   frameTimer.SetCounters(&counters);
   contentWake_->timer = &frameTimer;
   publishPauseReasons();
@@ -166,26 +153,8 @@ void RenderHandler::publishPauseReasons() {
   counters.Set(RendererCounters::pauseReasons, reasons);
 }
 
-SceneSurfaceHealth RenderHandler::health() const {
-  SceneSurfaceHealth health;
-  health.framesDrawn = framesDrawn_;
-  health.framesPresented = framesPresented_;
-  health.framesFailed = framesFailed_;
-  if (const std::int64_t last = lastPresentTime_)
-    health.msSinceLastPresent = static_cast<std::uint64_t>(std::max<std::int64_t>(Now() - last, 0)) / 1'000'000;
-  health.state = static_cast<std::uint32_t>(health_.load());
-  return health;
-}
-
-SceneBackendSelection RenderHandler::backendSelection() const {
-  const std::lock_guard lock(selectionMutex_);
-  return selection_;
-}
-
-bool RenderHandler::optimizationApplied() const { return optimizationAtBuild_ == render::SceneOptimizationEnabled(); }
-
 void RenderHandler::pointerChanged() {
-  if (pointerWakes_) frameTimer.RequestFrame();
+  if (status_.pointerWakes) frameTimer.RequestFrame();
 }
 
 bool RenderHandler::previewProperties(PropertyMap choices) {

@@ -17,6 +17,7 @@
 #include "Scene/Host/MediaRelay.h"
 #include "Scene/Host/PointerInput.h"
 #include "Scene/Host/RenderInitInfo.h"
+#include "Scene/Host/RenderStatus.h"
 #include "Scene/Host/SceneHostRecords.h"
 #include "Scene/Host/StillPreview.h"
 #include "Scene/MetalRender/MetalRender.h"
@@ -42,12 +43,7 @@ class RenderHandler final : public looper::Handler {
   // Any thread, from here on.
   bool surfaceInitialised() const { return surfaceInitialised_.load(std::memory_order_acquire); }
   std::uint64_t surfaceEpoch() const { return surfaceEpoch_.load(std::memory_order_acquire); }  // grows with each one
-  SceneSurfaceHealth health() const;
-  SceneBackendSelection backendSelection() const;
-  std::uint8_t updateKind() const { return updateKind_; }         // 0 draws on, 1 rests
-  std::uint32_t demandReasons() const { return demandReasons_; }  // why it draws on
-  std::uint8_t videoPath() const { return videoPath_; }
-  bool optimizationApplied() const;
+  const RenderStatus& status() const { return status_; }
   void pointerChanged();  // asks for a frame when the scene looks at the pointer
   // True when no earlier preview waits to be applied.
   bool previewProperties(PropertyMap choices);
@@ -59,7 +55,7 @@ class RenderHandler final : public looper::Handler {
   FrameTimer frameTimer;
 
  private:
-  enum class Health : std::uint32_t { Well = 0, FrameFailed = 1, Stopped = 2 };
+  using Health = RenderStatus::Health;
 
   // Lets the scene's own threads ask for a frame, and outlives this handler.
   struct ContentWakeTarget {
@@ -123,6 +119,7 @@ class RenderHandler final : public looper::Handler {
   void holdFailedScene(SceneFailureStage stage, std::string reason);
   void failFrame(std::string reason);
   void stopFrames(Health health);
+  void resumeFrames();
   void standInForFirstFrame();
   void showStillIfNothingDrawn();
   void clearHeldFailure();
@@ -161,17 +158,9 @@ class RenderHandler final : public looper::Handler {
   std::mutex previewMutex_;
   std::optional<PropertyMap> pendingPreview_;
 
-  // Read by other threads.
   std::atomic<bool> surfaceInitialised_ = false;
   std::atomic<std::uint64_t> surfaceEpoch_ = 0;
-  std::atomic<std::uint64_t> framesDrawn_ = 0, framesPresented_ = 0, framesFailed_ = 0;
-  std::atomic<std::int64_t> lastPresentTime_ = 0;  // steady nanoseconds; 0 never
-  std::atomic<Health> health_ = Health::Well;
-  std::atomic<std::uint8_t> updateKind_ = 0, videoPath_ = 0;
-  std::atomic<std::uint32_t> demandReasons_;
-  std::atomic<bool> pointerWakes_ = true, optimizationAtBuild_;
-  mutable std::mutex selectionMutex_;
-  SceneBackendSelection selection_;
+  RenderStatus status_;
 };
 
 // How long a display shows each picture; 0 when it does not say.

@@ -16,14 +16,12 @@ void RenderHandler::setSceneBackendSelection(SceneBackendSelection selection) {
   } else {
     ZLOG_INFO("scene backend: native_metal");
   }
-  const std::lock_guard lock(selectionMutex_);
-  selection_ = std::move(selection);
+  status_.setBackendSelection(std::move(selection));
 }
 
 void RenderHandler::clearHeldFailure() {
   if (std::exchange(heldFailure_, SceneFailureStage::None) == SceneFailureStage::None) return;
-  const std::lock_guard lock(selectionMutex_);
-  if (selection_.failureStage != SceneFailureStage::None) selection_ = {renderer_ != nullptr, {}, {}};
+  status_.setBackendSelection({renderer_ != nullptr, {}, {}});
 }
 
 // Only the first failure of a scene counts: what follows it follows from it. The host hears of one that ends a scene
@@ -48,23 +46,24 @@ void RenderHandler::holdFailedScene(SceneFailureStage stage, std::string reason)
 
 void RenderHandler::failFrame(std::string reason) {
   counters.Add(RendererCounters::frameFailures);
-  ++framesFailed_;
+  ++status_.framesFailed;
   reportFailure(SceneFailureStage::Frame, std::move(reason));
   stopFrames(Health::FrameFailed);
   standInForFirstFrame();
 }
 
 void RenderHandler::stopFrames(Health health) {
-  if (health == Health::FrameFailed) {
-    Health well = Health::Well;
-    health_.compare_exchange_strong(well, health);
-  } else {
-    health_ = health;
-  }
+  status_.health = health;
   framesStopped_ = true;
   frameTimer.Stop();
   pauseVideos();
   publishPauseReasons();
+}
+
+void RenderHandler::resumeFrames() {
+  framesStopped_ = false;
+  status_.health = Health::Well;
+  clearHeldFailure();
 }
 
 // The wallpaper's preview picture stands in for a scene that never got to the screen, and counts as its first frame.

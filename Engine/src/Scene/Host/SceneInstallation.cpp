@@ -24,11 +24,11 @@ void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath
   if (!replaceCurrentScene(std::move(scene))) return;
   firstFrameReported_ = false;
   sceneDuringReconfigure_ = reconfiguring_;
-  if (!reconfiguring_) {
-    framesStopped_ = false;
-    health_ = Health::Well;
+  if (reconfiguring_) {
+    clearHeldFailure();
+  } else {
+    resumeFrames();
   }
-  clearHeldFailure();
   applyTimerRule();
 
   equipSceneRuntime();

@@ -118,15 +118,13 @@ void SceneZadaradud::mouseEnter(bool inside) {
   main_->renderHandler()->pointerChanged();
 }
 
-std::uint8_t SceneZadaradud::sceneUpdateKind() const { return main_->renderHandler()->updateKind(); }
-std::uint32_t SceneZadaradud::sceneDemandReasons() const { return main_->renderHandler()->demandReasons(); }
-std::uint8_t SceneZadaradud::sceneVideoPath() const { return main_->renderHandler()->videoPath(); }
-bool SceneZadaradud::sceneOptimizationApplied() const { return main_->renderHandler()->optimizationApplied(); }
-SceneSurfaceHealth SceneZadaradud::surfaceHealth() const { return main_->renderHandler()->health(); }
-
-SceneBackendSelection SceneZadaradud::sceneBackendSelection() const {
-  return main_->renderHandler()->backendSelection();
-}
+std::uint8_t SceneZadaradud::sceneUpdateKind() const { return status().updateKind; }
+std::uint32_t SceneZadaradud::sceneDemandReasons() const { return status().demandReasons; }
+std::uint8_t SceneZadaradud::sceneVideoPath() const { return status().videoPath; }
+bool SceneZadaradud::sceneOptimizationApplied() const { return status().optimizationApplied(); }
+SceneSurfaceHealth SceneZadaradud::surfaceHealth() const { return status().surfaceHealth(); }
+SceneBackendSelection SceneZadaradud::sceneBackendSelection() const { return status().backendSelection(); }
+const RenderStatus& SceneZadaradud::status() const { return main_->renderHandler()->status(); }
 
 std::optional<SceneQuality> SceneZadaradud::qualityInForce() const { return main_->qualityInForce(); }
 

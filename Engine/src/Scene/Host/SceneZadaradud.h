@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -17,6 +18,7 @@
 namespace zadaradud {
 
 class MainHandler;
+class RenderStatus;
 
 // Every operation may be called on any thread. init, shutdown and the two reconfigurations wait for other threads; the
 // rest returns at once. Setters answer whether the wallpaper's threads will hear of it: they do between init and
@@ -66,6 +68,7 @@ class SceneZadaradud {
 
  private:
   bool setProperty(const std::string& name, const std::function<void(looper::Message&)>& fill);
+  const RenderStatus& status() const;
 
   const std::shared_ptr<MainHandler> main_;
 };

@@ -32,9 +32,8 @@ void RenderHandler::initSurface(const std::shared_ptr<RenderInitInfo>& info) {
   adoptRenderInitInfo(info);
   const std::uint64_t epoch = surfaceEpoch_.fetch_add(1, std::memory_order_release) + 1;
   surfaceInitialised_.store(true, std::memory_order_release);
-  sceneDuringReconfigure_ = framesStopped_ = reconfiguring_ = false;
-  health_ = Health::Well;
-  clearHeldFailure();
+  sceneDuringReconfigure_ = reconfiguring_ = false;
+  resumeFrames();
   if (renderer_) {
     renderer_->releaseSurface();
     takeNewSurface(false);
@@ -73,8 +72,7 @@ void RenderHandler::finishReconfigure(const looper::Message& message) {
     standInForFirstFrame();
     guard.result = true;
   } else {
-    framesStopped_ = false;
-    health_ = Health::Well;
+    resumeFrames();
     if (selectionDeferred) selectSceneBackend();
     guard.result = !selectionDeferred || heldFailure_ != SceneFailureStage::None || rebuildRenderGraph();
     applyTimerRule();
@@ -97,9 +95,7 @@ bool RenderHandler::takeNewSurface(bool selectionDeferred) {
   if (scene_) {
     if (!rebuildRenderGraph()) return false;
   } else {
-    framesStopped_ = false;
-    health_ = Health::Well;
-    clearHeldFailure();
+    resumeFrames();
   }
   applyTimerRule();
   pauseVideos();
