@@ -238,9 +238,9 @@ T Expressions::compound_value(Operator op, const Ty& target, T&& value) {
       return value;
   }
 
+  value = narrow_to(std::move(value), std::max<std::uint8_t>(target.width, 1));
   if (target.kind != ScalarKind::Bool && value.ty.is_scalar(ScalarKind::Bool))
     value = convert_kind(std::move(value), target.kind);
-  value = narrow_to(std::move(value), std::max<std::uint8_t>(target.width, 1));
   // GLSL widens a scalar to float itself, and has no arithmetic between integers and vectors of bools to begin with.
   const bool converts = target.kind == ScalarKind::Float ? value.ty.is(Tag::Vector)
                                                          : target.is_integer() && value.ty.kind != ScalarKind::Bool;

@@ -144,6 +144,7 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"f3 *= i", "f3 *= i", "vec3"},
       {"f += i", "f += i", "float"},
       {"f += b", "f += float(b)", "float"},
+      {"f += b3", "f += float(b3.x)", "float"},
       {"i += 1.5", "i += int(1.5)", "int"},
       {"i |= u", "i |= int(u)", "int"},
       {"i |= b", "i |= int(b)", "int"},
