@@ -62,9 +62,7 @@ inline Vector2f WPShaderValueUpdater::EffectiveParallaxDepth(const SceneNode& ow
 
 bool WPShaderValueUpdater::KnowsParallaxOf(const SceneNode& node) const {
   const UniformRecords::Node* const record = records_.FindNode(&node);
-  if (!record) return false;
-  const UniformRecords::Pass* const first = record->Find(0);
-  return !record->followers.empty() || (first && first->data);
+  return record && (!record->followers.empty() || records_.Find(&node, 0).data);
 }
 
 Vector2f WPShaderValueUpdater::NodeParallaxDepth(const SceneNode* node) const {
@@ -85,9 +83,7 @@ bool WPShaderValueUpdater::SetNodeParallaxDepth(SceneNode* node, float x, float 
   const auto moves = [&] {
     const SceneNode& root = ParallaxRoot(*node);
     if (root.parallaxDepthSet || KnowsParallaxOf(root)) return !IsZero(NodeParallaxDepth(&root));
-    const UniformRecords::Node* const record = records_.FindNode(node);
-    const UniformRecords::Pass* const first = record ? record->Find(0) : nullptr;
-    const WPShaderValueData* const data = first && first->data ? &*first->data : nullptr;
+    const WPShaderValueData* const data = records_.Find(node, 0).data;
     const SceneNode& owner = OwnerOf(*node, data);
     return !IsZero(EffectiveParallaxDepth(owner, ParallaxRoot(owner), data, true));
   };
@@ -156,7 +152,7 @@ Vector3d WPShaderValueUpdater::MoveWithPointer(SceneNode& node, const Vector3d& 
 }
 
 void WPShaderValueUpdater::SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view cameraName) {
-  if (!node) return;
+  if (!node || !FollowsPointer()) return;
   const std::string_view name = cameraName.empty() ? std::string_view(node->camera) : cameraName;
   const SceneCamera* const camera = CameraNamed(scene_, name);
   if (!camera || name == "effect" || !IsInScene(*node, *camera)) return;
@@ -172,11 +168,10 @@ Matrix4d WPShaderValueUpdater::ModelForProjection(const SceneNode* node, const S
 
 Vector2d WPShaderValueUpdater::CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const {
   if (!node || !orthographicParallax || !FollowsPointer() || cameraParallaxAmount == 0) return {};
-  const UniformRecords::Node* const record = records_.FindNode(node);
-  const UniformRecords::Pass* const first = record ? record->Find(0) : nullptr;
-  if (!first || !first->data) return {};
+  const WPShaderValueData* const data = records_.Find(node, 0).data;
+  if (!data) return {};
   const SceneCamera& view = camera.noParallax && scene_.mainCamera ? *scene_.mainCamera : camera;
-  const Vector3d offset = DrawParallaxOffset(*node, view.GetPosition(), &*first->data, true);
+  const Vector3d offset = DrawParallaxOffset(*node, view.GetPosition(), data, true);
   return {offset.x(), offset.y()};
 }
 
