@@ -95,7 +95,7 @@ void DecideOnChain(ImageLayer& layer) {
   layer.keepsChain = layer.plan.referenced &&
                      ((layer.compose && (!object.copybackground || effects)) || (object.passthrough && effects));
   // Whoever reads the picture of a layer with effects finds it at the end of a chain, even if all of them are hidden.
-  const bool hiddenEffects = !effects && layer.referenced && !wpscene::ListMember(layer.json, "effects").empty();
+  const bool hiddenEffects = !effects && layer.readByOthers && !wpscene::ListMember(layer.json, "effects").empty();
   layer.needsChain = effects || layer.keepsChain || hiddenEffects || (layer.compose && !object.copybackground);
 }
 
@@ -108,7 +108,7 @@ std::string PerspectiveCamera(const ParseContext& ctx, const ImageLayer& layer) 
 // A layer without width or height shows nothing itself, but its effects and other layers may.
 void WidenDegenerateLayer(ImageLayer& layer) {
   if (layer.compose || layer.keepsChain || layer.object.fullscreen) return;
-  if (!layer.needsChain && !layer.referenced) return;
+  if (!layer.needsChain && !layer.readByOthers) return;
   if ((layer.size.x() == 0) == (layer.size.y() == 0)) return;
   const std::size_t flat = layer.size.x() == 0 ? 0 : 1;
   layer.size[flat] = static_cast<float>(layer.pixelSize[flat]);
@@ -133,7 +133,7 @@ bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
   KeepChosenPictureUntinted(ctx, object);
   layer.compose =
       object.image == "models/util/composelayer.json" || object.image == "models/util/composelayer_depthtest.json";
-  layer.referenced = layer.plan.id != 0 && ctx.textureReferencedIds.contains(layer.plan.id);
+  layer.readByOthers = layer.plan.id != 0 && ctx.textureReferencedIds.contains(layer.plan.id);
   layer.handlesCursor = HandlesCursor(object);
   MeasureLayer(ctx, layer);
 

@@ -28,7 +28,7 @@ struct ImageLayer {
 
   // What follows from the object.
   bool compose = false;        // has no picture of its own, but shows and changes what lies behind it
-  bool referenced = false;     // other layers read its picture
+  bool readByOthers = false;   // other layers show its picture
   bool keepsChain = false;     // its children are drawn into its chain of effects
   bool needsChain = false;     // it is drawn through a chain of effects
   bool compositeOnly = false;  // it is seen only in other layers

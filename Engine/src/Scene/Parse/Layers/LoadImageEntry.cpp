@@ -30,11 +30,11 @@ void SetDrawFlags(const ImageLayer& layer, SceneNode& node) {
 
   // A layer that only passes on what lies behind it has nothing to draw unless something changes it on the way.
   const bool idlePassthrough = layer.object.passthrough && !layer.compose;
-  const bool unreadCompose = layer.compose && !layer.referenced;
+  const bool unreadCompose = layer.compose && !layer.readByOthers;
   node.suppressOwnDraw = !layer.needsChain && (idlePassthrough || unreadCompose);
   if (node.suppressOwnDraw) return;
   node.compositeOnly = layer.compositeOnly || (layer.compose && !layer.needsChain);
-  if (layer.keepsChain && !layer.hasEffects()) (layer.referenced ? node.compositeOnly : node.suppressOwnDraw) = true;
+  if (layer.keepsChain && !layer.hasEffects()) (layer.readByOthers ? node.compositeOnly : node.suppressOwnDraw) = true;
 }
 
 void RegisterMaterial(ParseContext& ctx, ImageLayer& layer, SceneNode& node) {
@@ -107,7 +107,7 @@ bool LoadImageEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
     TakeOffMesh(ctx, node);
     return false;
   }
-  if (layer.referenced) AddComposite(ctx, layer, *node);
+  if (layer.readByOthers) AddComposite(ctx, layer, *node);
   BindTintAndAlpha(ctx, layer);
   RegisterFlags(ctx, layer, *node);
   RegisterCursorHitMask(ctx, layer);

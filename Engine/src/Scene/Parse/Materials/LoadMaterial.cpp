@@ -258,7 +258,7 @@ bool LoadMaterial(ParseContext& ctx, const wpscene::WPMaterial& record, SceneMat
   SetTextures(program.slots, textures.systemNames, material);
   SetState(record, blendMode, material);
   SetDefines(program.info.combos, material);
-  LoadStaticMaterialConstants(material, record, program.info, true, MaterialConstantWrite::Replace);
+  LoadMaterialConstantShaderValues(material, record, program.info);
   if (program.spriteSheet) DescribeSpriteSheet(*program.spriteSheet, material.constants);
 
   if (ctx.scene->runtime && ComboIsOn(program.info.combos, "AUDIOPROCESSING"))

@@ -26,9 +26,11 @@ enum class MaterialConstantWrite : int {
   Overlay = 1,  // a constant with fewer components leaves the others as they are
 };
 
-// Writes the numbers that the record gives. Constants without numbers are left to RegisterDrivenMaterialConstants.
+// Writes the numbers that the record gives. Constants without numbers are left to RegisterDrivenMaterialConstants. With
+// collectMissing the log tells of those that the program doesn't know.
 void LoadStaticMaterialConstants(SceneMaterial& material, const wpscene::WPMaterial& record, const WPShaderInfo& info,
                                  bool collectMissing, MaterialConstantWrite mode);
+// The same for a material that is being loaded: it replaces what is there, and tells what is missing.
 void LoadMaterialConstantShaderValues(SceneMaterial& material, const wpscene::WPMaterial& record,
                                       const WPShaderInfo& info);
 
