@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <nlohmann/json.hpp>
-#include <string_view>
 
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -14,7 +12,7 @@
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
-#include "Scene/Parse/wpscene/WPScene.h"
+#include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud {

@@ -1,8 +1,7 @@
-// What a scene has apart from its layers: the canvas, the quality, the cameras and the targets that it is drawn into.
-// The steps are in the order in which the parser takes them.
+// The canvas of a scene, and what the user's quality leaves of it. The steps are in the order in which the parser takes
+// them.
 #pragma once
 
-#include <nlohmann/json_fwd.hpp>
 #include <vector>
 
 #include "Scene/Parse/Layers/EntryPlan.h"
@@ -10,9 +9,8 @@
 namespace zadaradud {
 
 namespace wpscene {
-struct WPScene;
 struct WPSceneGeneral;
-}  // namespace wpscene
+}
 struct ParseContext;
 struct SceneParseRequest;
 
@@ -25,8 +23,5 @@ bool SettleQuality(ParseContext& ctx, const SceneParseRequest& request, const wp
 
 // Whether lights may cast shadows, and whether any does already.
 void DecideShadows(ParseContext& ctx);
-
-// The cameras, the targets that every scene has, and the zoom, which decides the size of both.
-void SetUpView(ParseContext& ctx, const SceneParseRequest& request, const wpscene::WPScene& document);
 
 }  // namespace zadaradud

@@ -1,4 +1,5 @@
-// The cameras and fixed targets of a scene.
+#include "Scene/Parse/SceneView.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -16,7 +17,6 @@
 #include "Runtime/Settings/SettingClocks.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/SceneFrame.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"

@@ -29,6 +29,7 @@
 #include "Scene/Parse/SceneLighting.h"
 #include "Scene/Parse/SceneRuntime.h"
 #include "Scene/Parse/SceneSettings.h"
+#include "Scene/Parse/SceneView.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
 #include "Scene/Parse/WPShaderParser.h"
 #include "Scene/Parse/WPShaderValueUpdater.h"
