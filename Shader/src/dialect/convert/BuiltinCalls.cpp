@@ -188,7 +188,7 @@ T BuiltinCalls::classed_call(std::string_view name, std::vector<T> args, ast::Sp
 
   switch (*rule) {
     case Class::Measure:
-      if (args.size() == 2 && first.is_numeric() && args[1].ty.is_numeric() && first.width != args[1].ty.width)
+      if (args.size() == 2 && first.is_numeric() && args[1].ty.is_numeric() && first != args[1].ty)
         args = shape_args(Class::TwoAlike, std::move(args)).args;
       return typed(Ty::Scalar(ScalarKind::Float));
     case Class::Cross:
@@ -223,6 +223,9 @@ T BuiltinCalls::mul(T&& a, T&& b, ast::Span at) {
   if (a.ty.is_vector(ScalarKind::Float) && a.ty == b.ty)
     return called("dot", ast::list(std::move(a.expr), std::move(b.expr)), Ty::Scalar(ScalarKind::Float), at);
 
+  // Matrices hold floats.
+  if (a.ty.is(Tag::Matrix) && b.ty.is(Tag::Vector)) b = convert_kind(std::move(b), ScalarKind::Float);
+  if (b.ty.is(Tag::Matrix) && a.ty.is(Tag::Vector)) a = convert_kind(std::move(a), ScalarKind::Float);
   const bool takes_scalar = a.ty.is(Tag::Scalar) || b.ty.is(Tag::Scalar);
   if (a.ty.is_numeric() && b.ty.is_numeric() && takes_scalar)
     return c_.operators.binary_typed(Operator::Mul, std::move(b), std::move(a), at);

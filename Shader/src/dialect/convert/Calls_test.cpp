@@ -58,6 +58,7 @@ TEST(BuiltinCalls, BecomeGlslThatIsAccepted) {
       {"vec4", "mul(v4, M)", "M * v4"},
       {"mat3", "mul(N, N)", "N * N"},
       {"vec3", "mul(2, v3)", "v3 * 2"},
+      {"vec3", "mul(i3, N)", "N * vec3(i3)"},
       {"float", "ddx(f)", "dFdx(f)"},
       {"vec2", "ddy(v2 + 1)", "dFdy(-(v2 + 1))"},
       {"float", "frac(2)", "fract(2.0)"},

@@ -18,6 +18,9 @@ using ty::ScalarKind;
 using ty::Ty;
 using Tag = Ty::Tag;
 
+// To the dialect a bool is a number, to GLSL it isn't.
+bool is_bool(const T& value) { return value.ty.is_numeric() && value.ty.kind == ScalarKind::Bool; }
+
 Ty with_width(ScalarKind kind, std::uint8_t width) { return width > 1 ? Ty::Vector(kind, width) : Ty::Scalar(kind); }
 
 T plain(Operator op, T&& lhs, T&& rhs, ast::Span at, Ty ty) {
@@ -194,9 +197,7 @@ T Operators::float_remainder(T&& lhs, T&& rhs, ast::Span at) {
   return {std::move(call), with_width(ScalarKind::Float, width)};
 }
 
-// To the dialect a bool is a number of one bit.
 T Operators::bitwise(Operator op, T&& lhs, T&& rhs, ast::Span at) {
-  const auto is_bool = [](const T& value) { return value.ty.is_numeric() && value.ty.kind == ScalarKind::Bool; };
   if (is_bool(lhs)) lhs = convert_kind(std::move(lhs), rhs.ty.is_integer() ? rhs.ty.kind : ScalarKind::Int);
   // GLSL would make an int of a uint's partner a uint, and then refuse to assign it to an int.
   const bool shift = op == Operator::Shl || op == Operator::Shr;
@@ -214,7 +215,10 @@ T Operators::unary(Operator op, Expr&& operand, ast::Span at) {
   const auto prefixed = [&](Operator prefix, Expr&& expr) {
     return Expr(ExprKind::Unary{prefix, std::move(expr)}, at.start, at.end);
   };
-  if (op != Operator::Not) return {prefixed(op, std::move(value.expr)), std::move(value.ty)};
+  if (op != Operator::Not) {
+    if (is_bool(value)) value = convert_kind(std::move(value), ScalarKind::Int);
+    return {prefixed(op, std::move(value.expr)), std::move(value.ty)};
+  }
 
   const Ty boolean = Ty::Scalar(ScalarKind::Bool);
   if (!value.ty.is(Tag::Scalar) || value.ty.kind == ScalarKind::Bool)

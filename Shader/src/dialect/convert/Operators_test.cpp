@@ -105,6 +105,7 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"u | b", "u | uint(b)", "uint"},
       {"~u", "~u", "uint"},
       {"-i3", "-i3", "ivec3"},
+      {"-(f > 1)", "-int((f > 1.0))", "int"},
 
       {"m3 + m3", "m3 + m3", "mat3"},
       {"m4 * 2.0", "m4 * 2.0", "mat4"},
