@@ -119,7 +119,7 @@ const Drawing kLayers[] = {
      [](float u, float v) { return ramp(0.25f + u / 2, 0.25f + v / 2); }},
     {"passthrough",  // one that fills the screen, and the picture that its effects work on
      {},
-     {{"g_EffectModelViewProjectionMatrixInverse", kDouble}, {"g_ModelViewProjectionMatrix", kHalf}},
+     {{"g_EffectModelViewProjectionMatrixInverse", kDouble}},
      {ramp},
      ramp},
     {"util/fade", {}, {{"color", {0.1f, 0.2f, 0.3f}}, {"g_Alpha", {0.7f}}}, {}, plain({0.1f, 0.2f, 0.3f, 0.7f})},
@@ -190,11 +190,16 @@ const Drawing kBloom[] = {
 // 0.5 is 0.2140 in linear light, 0.7 is 0.4480, and 0.02 is 0.0015.
 const Drawing kOutput[] = {
     {"util/combine_srgb", {}, {}, {plain({0.5f, 0.7f, 0.02f, 1})}, plain({0.2140f, 0.4480f, 0.0015f, 1})},
-    {"util/combine_hdr_upsample",  // 1.0 of light comes to 0.9 of white
+    {"util/combine_hdr_upsample",  // white stays white
      {},
      {},
      {plain({0.4f, 0.6f, 0.7f, 1}), plain({0.1f, 0.1f, 0.3f, 1})},
-     plain({0.2140f, 0.4480f, 0.7874f, 1})},
+     plain({0.2140f, 0.4480f, 1, 1})},
+    {"util/combine_hdr_upsample",  // 0.3 too much red: a third of it lights each colour
+     {},
+     {},
+     {plain({0.4f, 0.6f, 0.3f, 1}), plain({0.9f, 0.1f, 0.1f, 1})},
+     plain({1, 0.6038f, 0.2140f, 1})},
     {"util/combine_dhdr_upsample",  // white has room for as much light again
      {},
      {{"g_RenderVar0", {0, 1, 0, 0}}},
