@@ -200,11 +200,11 @@ const Drawing kOutput[] = {
      {},
      {plain({0.4f, 0.6f, 0.3f, 1}), plain({0.9f, 0.1f, 0.1f, 1})},
      plain({1, 0.6038f, 0.2140f, 1})},
-    {"util/combine_dhdr_upsample",  // white has room for as much light again
+    {"util/combine_dhdr_upsample",  // the same up to white, whatever room there is above
      {},
      {{"g_RenderVar0", {0, 1, 0, 0}}},
      {plain({0.4f, 0.6f, 0.7f, 1}), plain({0.1f, 0.1f, 0.3f, 1})},
-     plain({0.2140f, 0.4480f, 0.9714f, 1})},
+     plain({0.2140f, 0.4480f, 1, 1})},
 };
 
 constexpr float kRootOfTwo = 1.4142136f;
