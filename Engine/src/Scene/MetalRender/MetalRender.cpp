@@ -66,7 +66,7 @@ void MetalRender::Impl::releaseHeld() {
 }
 
 void MetalRender::Impl::placementChanged() {
-  if (graphCompiled && sizing.refreshFraming(*compiledScene)) staticCache.InvalidateAll();
+  if (compiledScene && sizing.refreshFraming(*compiledScene)) staticCache.InvalidateAll();
   invalidatePresentedFrame();
 }
 

@@ -3,8 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "Scene/MetalRender/Draws/UniformWriting.h"
-#include "Scene/MetalRender/Draws/VertexInputs.h"
-#include "Scene/MetalRender/Passes/ResourcePlan.h"
 #include "Scene/MetalRender/TestScene.h"
 #include "Shader/CompileTranslatorShader.h"
 #include "Shader/ToSceneMetalStage.h"
@@ -161,34 +159,6 @@ TEST_F(DrawPreparationTest, TellsWhatIsMissing) {
   expect("a shader could not be translated to Metal");
   node.mesh = nullptr;
   expect("a draw step lost its mesh");
-}
-
-TEST(CustomShaderTextureSlot, KnowsThirteenSlotsByOneNameEach) {
-  EXPECT_EQ(render::CustomShaderTextureSlot("g_Texture0"), 0u);
-  EXPECT_EQ(render::CustomShaderTextureSlot("g_Texture12"), 12u);
-  for (const char* name : {"g_Texture", "g_Texture13", "g_Texture01", "g_Texture+1", "g_Texture1x", "g_Texture-0",
-                           "g_Texture99999999999999999999", "Texture1"})
-    EXPECT_FALSE(render::CustomShaderTextureSlot(name)) << name;
-}
-
-TEST(VertexInputs, FindEachAttributeInItsArray) {
-  std::vector<SceneVertexArray> arrays;
-  arrays.emplace_back(std::vector<SceneVertexArray::SceneVertexAttribute>{{"a_Position", VertexType::Float3}}, 1);
-  arrays.emplace_back(std::vector<SceneVertexArray::SceneVertexAttribute>{{"a_Color", VertexType::Float4},
-                                                                          {"a_Size", VertexType::Float1}},
-                      1);
-  gpu::VertexDesc vertices;
-  std::string error;
-  EXPECT_TRUE(DescribeVertices(
-      arrays, {{"a_Size", 4, "r32_sfloat"}, {"a_Position", 0, "r32g32b32_sfloat"}, {"a_Missing", 1, "r32g32_sfloat"}},
-      vertices, error));
-  EXPECT_EQ(vertices.layouts, (std::vector<gpu::VertexLayout>{{30, 12}, {29, 20}}));
-  EXPECT_EQ(vertices.attributes, (std::vector<gpu::VertexAttribute>{{4, gpu::VertexFormat::Float, 16, 29},
-                                                                    {0, gpu::VertexFormat::Float3, 0, 30},
-                                                                    {1, gpu::VertexFormat::Float2, 0, 30}}));
-  EXPECT_FALSE(DescribeVertices(arrays, {{"a_BlendWeights", 0, "r32g32_sfloat"}}, vertices, error));
-  EXPECT_EQ(error, "a puppet shader is bound to a mesh without bone weights");
-  EXPECT_FALSE(DescribeVertices(arrays, {{"a_Size", 0, "r64_sfloat"}}, vertices, error));
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "Scene/MetalRender/Passes/ResourcePlan.h"
+#include "Scene/MetalRender/Draws/ResourcePlan.h"
 
 #include <algorithm>
 #include <charconv>
