@@ -255,7 +255,7 @@ void DrawEmitter::drawChain(SceneNode& node, SceneImageEffectLayer& layer) {
 
 void DrawEmitter::runCommand(const std::string& source, const std::string& destination) {
   if (source.empty() || destination.empty()) return recorder_.report("an effect command lacks an endpoint");
-  recorder_.addCopy(recorder_.resolve(source), recorder_.resolve(destination));
+  recorder_.copyTarget(source, destination);
 }
 
 }  // namespace zadaradud

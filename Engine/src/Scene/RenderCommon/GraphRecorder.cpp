@@ -58,6 +58,11 @@ rg::TexNode* GraphRecorder::addCopy(const std::string& source, const std::string
   return written;
 }
 
+void GraphRecorder::copyTarget(std::string_view source, std::string_view destination) {
+  const std::string from = resolve(source), to = resolve(destination);
+  if (from != to) addCopy(from, to);
+}
+
 rg::TexNode* GraphRecorder::startingVersion(const std::string& target) {
   rg::RenderGraphBuilder builder(*graph);
   rg::TexNode* const version = builder.createTexNode(DescribeTarget(target), false);

@@ -33,6 +33,9 @@ class GraphRecorder {
   // Reads the given version of the source, or its latest one. Returns the version that it writes.
   rg::TexNode* addCopy(const std::string& source, const std::string& destination, rg::TexNode* version = nullptr);
 
+  // Copies one target to another, by the names that scenes use. Onto itself there is nothing to copy.
+  void copyTarget(std::string_view source, std::string_view destination);
+
   // The version that stands for what a target holds when the frame starts.
   rg::TexNode* startingVersion(const std::string& target);
   void readAlso(std::size_t pass, rg::TexNode* version);

@@ -102,7 +102,7 @@ class GraphBuilder {
 
   void copyMipMappedFrame() {
     if (emitter_.readsMipMappedFrame && scene_.reflectionContent)
-      recorder_.addCopy(std::string(kOutputTarget), recorder_.resolve(kMipMappedFrameTarget));
+      recorder_.copyTarget(kOutputTarget, kMipMappedFrameTarget);
   }
 
   void drawPostProcess() {
@@ -112,7 +112,7 @@ class GraphBuilder {
           if (copy->source.empty() || copy->destination.empty()) {
             recorder_.report("a post-process copy lacks an endpoint");
           } else {
-            recorder_.addCopy(recorder_.resolve(copy->source), recorder_.resolve(copy->destination));
+            recorder_.copyTarget(copy->source, copy->destination);
           }
           continue;
         }

@@ -122,6 +122,7 @@ TEST_F(SceneToRenderGraphTest, EffectsReadTheLayersCardAndFinishItInTheOutput) {
   const auto lake = add("lake", 1, {"lake.png"});
   SceneImageEffect& effect = addEffect(*lake, {"a", "_rt_history"});
   effect.commands.push_back({"_rt_history", "_rt_default", 1});
+  effect.commands.push_back({"_rt_history", "_rt_history", 1});
   scene.renderTargets["_rt_history"].clearOnFirstUse = true;
   EXPECT_THAT(passes(), ElementsAre("draw lake lake.png > _rt_lake_a clear",
                                     "draw lake effect _rt_lake_a _rt_history > _rt_default clear",
