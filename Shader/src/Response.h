@@ -26,7 +26,7 @@ struct ComboEntry {
 struct AliasEntry {
   std::string material;
   std::string uniform;
-  bool rad2deg = false;  // the material holds radians, the shader wants degrees
+  bool rad2deg = false;  // the value is converted from radians to degrees
   bool operator==(const AliasEntry&) const = default;
 };
 

@@ -53,8 +53,8 @@ struct WPShaderInfo {
   std::shared_ptr<const WPPointGeometryShader> pointGeometry;  // null when the program has none
   ShaderTextMap combos;
   ShaderValueMap defaultUniforms;
-  ShaderTextMap aliases;                             // what materials call a uniform, and its name
-  std::set<std::string, std::less<>> radianAliases;  // those given in degrees where the shader wants radians
+  ShaderTextMap aliases;                                              // what materials call a uniform, and its name
+  std::set<std::string, std::less<>> radianAliases;                   // those converted from radians to degrees
   std::vector<std::pair<std::int32_t, std::string>> defaultTextures;  // slot and path, in the order declared
   bool fogDeferred = false;                                           // the layer draws its fog in a pass of its own
 };

@@ -128,6 +128,21 @@ Result<Slots, ShaderError> assign_slots(StageKind kind, const moduleir::Module& 
   return failure(kind, Pass::MslWrite, assigned.error().message, {}, text);
 }
 
+Result<language::MetalText, ShaderError> check_and_write(StageKind kind, const spirv::Words& spirv,
+                                                         const std::vector<language::MetalSlot>& slots,
+                                                         std::string_view text) {
+  const std::string complaint = language::validate(spirv);
+  if (!complaint.empty()) return failure(kind, Pass::Validate, "validation failed: " + complaint, {}, text);
+
+  language::MetalText metal = language::write_metal(kind, spirv, slots);
+  if (!metal.error.empty()) return failure(kind, Pass::MslWrite, "the Metal writer failed: " + metal.error, {}, text);
+  if (!metal.without_slot.empty())
+    return failure(kind, Pass::MslWrite,
+                   "the entry point reads a resource global the resource map has no record for: " + metal.without_slot,
+                   {}, text);
+  return metal;
+}
+
 }  // namespace
 
 Translated MslBackend::compile(StageKind kind, const LegalSource& source) const {
@@ -170,12 +185,8 @@ Translated translate_module(StageKind kind, moduleir::Module module, std::string
   const spirv::Words ready =
       spirv::move_bindings(spirv::sign_remainders(spirv::zero_variables(module.words())), kind, moves);
 
-  const std::string complaint = language::validate(ready);
-  if (!complaint.empty()) return failure(kind, Pass::Validate, "validation failed: " + complaint, {}, text);
-
-  language::MetalText metal = language::write_metal(kind, ready, metal_slots);
-  if (!metal.error.empty()) return failure(kind, Pass::MslWrite, "the Metal writer failed: " + metal.error, {}, text);
-
+  auto metal = check_and_write(kind, ready, metal_slots, text);
+  if (!metal) return std::move(metal).error();
   auto packed = spirv::pack_varyings(ready, kind);
   if (!packed)
     return failure(kind, Pass::Binding,
@@ -184,8 +195,8 @@ Translated translate_module(StageKind kind, moduleir::Module module, std::string
                    {}, text);
 
   response::StagePayload payload{.kind = kind,
-                                 .msl_source = std::move(metal.source),
-                                 .entry_point = std::move(metal.entry_point),
+                                 .msl_source = std::move(metal->source),
+                                 .entry_point = std::move(metal->entry_point),
                                  .bindings = std::move(slots->bindings),
                                  .spirv = *std::move(packed)};
   return StageTranslation{std::move(payload), std::move(module), {}};

@@ -251,8 +251,7 @@ MetalText write_metal(request::StageKind stage, const std::vector<uint32_t>& spi
     MetalText text;
     text.source = writer.compile();
     text.entry_point = writer.get_cleansed_entry_point_name("main", model);
-    const std::string invented = resource_with_invented_slot(writer, slots);
-    if (!invented.empty()) return {{}, {}, "no slot was given for " + invented};
+    text.without_slot = resource_with_invented_slot(writer, slots);
     return text;
   } catch (const spirv_cross::CompilerError& error) {
     return {{}, {}, error.what()};

@@ -52,11 +52,12 @@ struct MetalSlot {
 struct MetalText {
   std::string source;
   std::string entry_point;
-  std::string error;  // the writer's text; empty on success
+  std::string error;         // the writer's text; empty on success
+  std::string without_slot;  // a resource that has none in `slots`; empty on success
 };
 
 // Writes Metal Shading Language 2.0. Every resource that the module uses must have its slot in `slots`: one that is
-// missing is an error, never an invented slot.
+// missing is a failure, never an invented slot.
 MetalText write_metal(request::StageKind stage, const std::vector<uint32_t>& spirv,
                       const std::vector<MetalSlot>& slots);
 

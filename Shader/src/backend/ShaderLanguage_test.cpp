@@ -95,7 +95,7 @@ TEST(ShaderLanguage, TheMetalWriterInventsNoSlot) {
   const MetalText text = write_metal(StageKind::Fragment, compiled.spirv, {{0, 4, 7}});
   EXPECT_EQ(text.entry_point, "main0");
   EXPECT_THAT(text.source, HasSubstr("[[buffer(7)]]"));
-  EXPECT_THAT(write_metal(StageKind::Fragment, compiled.spirv, {}).error, HasSubstr("B"));
+  EXPECT_THAT(write_metal(StageKind::Fragment, compiled.spirv, {}).without_slot, HasSubstr("B"));
 }
 
 }  // namespace
