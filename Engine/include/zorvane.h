@@ -7,8 +7,7 @@
  *   tev_scene_zadaradud_set_first_frame_callback(scene, shown, context, NULL);
  *   tev_scene_zadaradud_init(scene);
  *   tev_scene_zadaradud_init_metal(scene, layer, 1920, 1080, 0, 0, 1.0);
- *   tev_scene_zadaradud_apply_config(scene, "/w/lake/project.json", assets, cache, 30, false, false, false, 1.0f,
- * NULL);
+ *   tev_scene_zadaradud_apply_config(scene, "lake/project.json", assets, cache, 30, false, false, false, 1, NULL);
  *   ...
  *   tev_scene_zadaradud_delete(scene);
  *

@@ -1,10 +1,8 @@
 #include "Scene/Host/MainHandler.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
-#include "Project/ProjectProperties.h"
 #include "Runtime/Events/AudioResponse.h"
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -216,50 +214,6 @@ void MainHandler::setPaused(bool paused) {
     sounds_.Play();
   }
   PostCommand(render_, RenderCommand::Stop, [paused](Message& message) { message.setBool("paused", paused); });
-}
-
-CcsimpleShape CcsimpleShapeOf(const WeUserOptions& options) {
-  CcsimpleShape shape;
-  shape.colorCorrection = options.colorEnabled && (options.contrast / 50 != 1 || options.brightness / 50 != 1 ||
-                                                   options.saturation / 50 != 1 || options.hueShift / 100 - 0.5f != 0);
-  shape.filter = !options.imageFilter.empty() && options.filterStrength / 100 > 0;
-  if (shape.filter) shape.filterName = options.imageFilter;
-  return shape;
-}
-
-void MainHandler::setUserOptions(const std::shared_ptr<WeUserOptions>& options) {
-  const bool sameShape = CcsimpleShapeOf(*options) == CcsimpleShapeOf(settings_.userOptions);
-  settings_.userOptions = *options;
-  PostCommand(render_, RenderCommand::SetHorizontalFlip,
-              [&](Message& message) { message.setBool("value", options->flipHorizontal); });
-  const float rate = options->playbackRate / 100;
-  PostCommand(render_, RenderCommand::SetVideoPlaybackRate,
-              [rate](Message& message) { message.setFloat("value", std::isfinite(rate) ? std::max(rate, 0.1f) : 1); });
-  if (!sameShape && qualityInForce()) loadScene();
-  PostCommand(render_, RenderCommand::SetUserOptions, [&](Message& message) { message.setObject("value", options); });
-}
-
-void MainHandler::setQuality(const SceneQuality& quality) {
-  if (quality == settings_.quality) return;
-  settings_.quality = quality;
-  if (qualityInForce()) loadScene();
-}
-
-void MainHandler::setSavedChoices(std::string choices) {
-  if (choices == settings_.savedChoices) return;
-  settings_.savedChoices = std::move(choices);
-  loadScene();
-}
-
-void MainHandler::previewProjectProperties(const std::string& json) {
-  PropertyMap choices;
-  std::string error;
-  if (!ParseFlatProjectPropertyOverrideJson(json, &choices, &error)) {
-    ZLOG_ERROR("property preview ignored: %s", error.c_str());
-    return;
-  }
-  // While one preview waits for the render thread, a newer one takes its place.
-  if (render_->previewProperties(std::move(choices))) PostCommand(render_, RenderCommand::ApplyProjectProperties);
 }
 
 void MainHandler::reportPointerInput(const Message& message) {

@@ -62,14 +62,16 @@ class MainHandler final : public looper::Handler {
   bool applyConfig(const SceneZadaradudConfig& config);
   void loadScene();
   void setPaused(bool paused);
-  void setProperty(const looper::Message& message);  // PropertyCommands.cpp
+  void reportPointerInput(const looper::Message& message);
+  void reportUserShortcut(const looper::Message& message) const;
+  void reportAudioRequirement(const looper::Message& message);
+
+  // PropertyCommands.cpp
+  void setProperty(const looper::Message& message);
   void setUserOptions(const std::shared_ptr<WeUserOptions>& options);
   void setQuality(const SceneQuality& quality);
   void setSavedChoices(std::string choices);
   void previewProjectProperties(const std::string& json);
-  void reportPointerInput(const looper::Message& message);
-  void reportUserShortcut(const looper::Message& message) const;
-  void reportAudioRequirement(const looper::Message& message);
 
   std::atomic<bool> initialised_ = false;
   std::mutex stateMutex_;  // guards the next two; never held while posting or waiting
@@ -96,15 +98,5 @@ class MainHandler final : public looper::Handler {
   std::jthread warmUp_;  // so that a first wallpaper's shaders needn't wait for the translator's slow start
   const std::shared_ptr<RenderHandler> render_;
 };
-
-// Which parts of the colour pass the options need. Another shape needs the scene to be loaded again.
-struct CcsimpleShape {
-  bool colorCorrection = false;
-  bool filter = false;
-  std::string filterName;
-
-  friend bool operator==(const CcsimpleShape&, const CcsimpleShape&) = default;
-};
-CcsimpleShape CcsimpleShapeOf(const WeUserOptions& options);
 
 }  // namespace zadaradud

@@ -5,9 +5,11 @@
 #include <string_view>
 #include <utility>
 
+#include "Project/ProjectProperties.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
+#include "Utils/Log.h"
 
 namespace zadaradud {
 namespace {
@@ -32,6 +34,24 @@ bool Replace(Callback& callback, const Message& message) {
   const auto given = Object<Callback>(message);
   if (given) callback = *given;
   return given && callback;
+}
+
+// Which parts of the colour pass the options need. Another shape needs the scene to be loaded again.
+struct CcsimpleShape {
+  bool colorCorrection = false;
+  bool filter = false;
+  std::string filterName;
+
+  friend bool operator==(const CcsimpleShape&, const CcsimpleShape&) = default;
+};
+
+CcsimpleShape CcsimpleShapeOf(const WeUserOptions& options) {
+  CcsimpleShape shape;
+  shape.colorCorrection = options.colorEnabled && (options.contrast / 50 != 1 || options.brightness / 50 != 1 ||
+                                                   options.saturation / 50 != 1 || options.hueShift / 100 - 0.5f != 0);
+  shape.filter = !options.imageFilter.empty() && options.filterStrength / 100 > 0;
+  if (shape.filter) shape.filterName = options.imageFilter;
+  return shape;
 }
 
 }  // namespace
@@ -127,6 +147,41 @@ void MainHandler::setProperty(const Message& message) {
   } else if (name == "render_failure_callback") {
     Replace(callbacks_.renderFailure, message);
   }
+}
+
+void MainHandler::setUserOptions(const std::shared_ptr<WeUserOptions>& options) {
+  const bool sameShape = CcsimpleShapeOf(*options) == CcsimpleShapeOf(settings_.userOptions);
+  settings_.userOptions = *options;
+  PostCommand(render_, RenderCommand::SetHorizontalFlip,
+              [&](Message& message) { message.setBool("value", options->flipHorizontal); });
+  const float rate = options->playbackRate / 100;
+  PostCommand(render_, RenderCommand::SetVideoPlaybackRate,
+              [rate](Message& message) { message.setFloat("value", std::isfinite(rate) ? std::max(rate, 0.1f) : 1); });
+  if (!sameShape && qualityInForce()) loadScene();
+  PostCommand(render_, RenderCommand::SetUserOptions, [&](Message& message) { message.setObject("value", options); });
+}
+
+void MainHandler::setQuality(const SceneQuality& quality) {
+  if (quality == settings_.quality) return;
+  settings_.quality = quality;
+  if (qualityInForce()) loadScene();
+}
+
+void MainHandler::setSavedChoices(std::string choices) {
+  if (choices == settings_.savedChoices) return;
+  settings_.savedChoices = std::move(choices);
+  loadScene();
+}
+
+void MainHandler::previewProjectProperties(const std::string& json) {
+  PropertyMap choices;
+  std::string error;
+  if (!ParseFlatProjectPropertyOverrideJson(json, &choices, &error)) {
+    ZLOG_ERROR("property preview ignored: %s", error.c_str());
+    return;
+  }
+  // While one preview waits for the render thread, a newer one takes its place.
+  if (render_->previewProperties(std::move(choices))) PostCommand(render_, RenderCommand::ApplyProjectProperties);
 }
 
 }  // namespace zadaradud

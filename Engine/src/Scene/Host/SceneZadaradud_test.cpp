@@ -59,6 +59,59 @@ TEST(SceneZadaradud, AWallpaperThatCannotBeLoadedLeavesTheOldOneRunning) {
   EXPECT_EQ(test.colour(), kRed);
 }
 
+TEST(SceneZadaradud, LoadsAgainOnlyForWhatTheSceneIsBuiltWith) {
+  testing::LogCapture log;
+  const TestWallpaper wallpaper;
+  TestHost test;
+  test.play(wallpaper.project());
+  const auto loads = [&] {
+    // It is called as soon as all that came before it is done.
+    const auto called = std::make_shared<std::atomic<bool>>(false);
+    test.host.setPropertyObject("pointer_input_callback",
+                                std::make_shared<HostCallbacks::PointerInput>([called](bool) { *called = true; }));
+    EXPECT_TRUE(test.waitFor([&] { return called->load(); }));
+    return Count(log.Take(), "loading scene");
+  };
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
+  EXPECT_EQ(loads(), 1);
+
+  const auto configure = [&](bool refresh) {
+    SceneZadaradudConfig config = test.playing(wallpaper.project());
+    config.forceShaderRefresh = refresh;
+    test.host.applyConfig(config);
+  };
+  const auto choose = [&](bool colours, float brightness) {
+    WeUserOptions options;
+    options.colorEnabled = colours;
+    options.brightness = brightness;
+    test.host.setPropertyObject("we_user_options", std::make_shared<WeUserOptions>(options));
+  };
+  const auto sample = [&](std::uint32_t count) {
+    test.host.setPropertyObject("scene_quality", std::make_shared<SceneQuality>(SceneQuality{.msaa = count}));
+  };
+  const auto override = [&] { test.host.setPropertyString("project_property_override_json", R"({"a":1})"); };
+  const auto reset = [&] { test.host.setPropertyBool("project_property_reset", true); };
+  const std::pair<std::function<void()>, int> changes[] = {
+      {[&] { configure(false); }, 0},
+      {[&] { configure(true); }, 1},
+      {[&] { configure(false); }, 1},
+      {[&] { configure(false); }, 0},
+      {[&] { choose(false, 60); }, 0},
+      {[&] { choose(true, 60); }, 1},
+      {[&] { choose(true, 70); }, 0},
+      {[&] { sample(0); }, 0},
+      {[&] { sample(2); }, 1},
+      {override, 1},
+      {override, 0},
+      {reset, 1},
+      {reset, 0},
+  };
+  for (std::size_t i = 0; i < std::size(changes); ++i) {
+    changes[i].first();
+    EXPECT_EQ(loads(), changes[i].second) << "change " << i;
+  }
+}
+
 TEST(SceneZadaradud, ASecondSurfaceIsDrawnToo) {
   const TestWallpaper wallpaper;
   TestHost test;
