@@ -254,7 +254,7 @@ MetalText write_metal(request::StageKind stage, const std::vector<uint32_t>& spi
     text.without_slot = resource_with_invented_slot(writer, slots);
     return text;
   } catch (const spirv_cross::CompilerError& error) {
-    return {{}, {}, error.what()};
+    return {.error = error.what()};
   }
 }
 
