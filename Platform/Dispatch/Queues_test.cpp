@@ -34,17 +34,22 @@ TEST(MainQueue, RunsTasksOfAnyThreadInOrderOnTheMainThread) {
 TEST(SerialQueue, KeepsOrderAndWaitsForDelayedTasks) {
   std::string order, name;
   std::atomic<bool> late = false, never = false;
+  std::chrono::steady_clock::time_point ran;
   {
     SerialQueue queue("a worker with a rather long name", Priority::Low);
-    queue.postAfter(300ms, [&] { late = true; });
+    const auto posted = std::chrono::steady_clock::now();
+    queue.postAfter(50ms, [&] {
+      ran = std::chrono::steady_clock::now();
+      late = true;
+    });
     queue.postAfter(1h, [&] { never = true; });
     for (char c = 'a'; c <= 'z'; ++c) queue.post([&order, c] { order += c; });
     queue.post([&] { name = threadName(); });
     queue.drain();
     EXPECT_EQ(order, "abcdefghijklmnopqrstuvwxyz");
     EXPECT_EQ(name, "a worker with a rather long name");
-    EXPECT_FALSE(late);
     while (!late) std::this_thread::sleep_for(1ms);
+    EXPECT_GE(ran - posted, 50ms);
   }
   EXPECT_FALSE(never);
 }

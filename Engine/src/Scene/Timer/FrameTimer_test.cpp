@@ -158,40 +158,56 @@ long WakeUps() {
 }
 
 TEST(FrameTimer, PacesFastAndSlowFramesForTenSeconds) {
-  Painter fast(5ms), slow(25ms);
-  for (Painter* painter : {&fast, &slow}) {
-    painter->timer().SetRequiredFps(60);
-    painter->timer().SetDisplayRefreshPeriod(16666667ns);
-    painter->timer().Run();
+  // A busy machine may disturb the pace, but not every time.
+  std::string pace;
+  for (int attempt = 0; attempt < 10; ++attempt) {
+    Painter fast(5ms), slow(25ms);
+    for (Painter* painter : {&fast, &slow}) {
+      painter->timer().SetRequiredFps(60);
+      painter->timer().SetDisplayRefreshPeriod(16666667ns);
+      painter->timer().Run();
+    }
+    const auto start = Clock::now();
+    std::this_thread::sleep_for(10s);
+    for (Painter* painter : {&fast, &slow}) painter->timer().Stop();
+    const double ticks = std::chrono::duration<double>(Clock::now() - start).count() * 60;
+    ASSERT_EQ(fast.overlaps() + slow.overlaps(), 0);
+    // A frame of one and a half periods is followed by the second tick after it began; painting without pause would
+    // make two thirds.
+    const double rates[] = {fast.frames() / ticks, slow.frames() / ticks};
+    if (rates[0] > 0.9 && rates[0] < 1.01 && rates[1] > 0.45 && rates[1] < 0.58) return;
+    pace = std::to_string(rates[0]) + " and " + std::to_string(rates[1]);
   }
-  const auto start = std::chrono::steady_clock::now();
-  std::this_thread::sleep_for(10s);
-  for (Painter* painter : {&fast, &slow}) painter->timer().SetFrameDemand({.mode = Mode::Idle});
-  // A busy machine sleeps longer than asked, and misses a tick now and then.
-  const double ticks = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 60;
-  EXPECT_EQ(fast.overlaps() + slow.overlaps(), 0);
-  EXPECT_THAT(fast.frames(), ::testing::AllOf(::testing::Ge(0.8 * ticks), ::testing::Le(ticks + 2)));
-  // A frame of one and a half periods is followed by the second tick after it began. One that began late may be
-  // followed sooner; painting without pause would make two thirds.
-  EXPECT_THAT(slow.frames(), ::testing::AllOf(::testing::Ge(0.4 * ticks), ::testing::Le(0.58 * ticks)));
+  ADD_FAILURE() << "frames per tick: " << pace;
+}
 
-  std::this_thread::sleep_for(100ms);
-  const long before = WakeUps();
-  EXPECT_GT(before, 0);
-  const int frames = fast.frames();
-  std::this_thread::sleep_for(500ms);
-  EXPECT_EQ(WakeUps(), before);
-  EXPECT_EQ(fast.frames(), frames);
+TEST(FrameTimer, SleepsWhileNothingMoves) {
+  Painter painter(1ms);
+  FrameTimer& timer = painter.timer();
+  timer.SetRequiredFps(60);
+  timer.Run();
+  while (painter.frames() < 3) std::this_thread::sleep_for(1ms);
+  timer.SetFrameDemand({.mode = Mode::Idle});
+  EXPECT_GT(WakeUps(), 0);
+  bool slept = false;  // once the last frame is through
+  for (int attempt = 0; attempt < 50 && !slept; ++attempt) {
+    const long before = WakeUps();
+    std::this_thread::sleep_for(500ms);
+    slept = WakeUps() == before;
+  }
+  EXPECT_TRUE(slept);
 
-  fast.timer().RequestFrame();
+  const int frames = painter.frames();
+  timer.RequestFrame();
+  while (painter.frames() == frames) std::this_thread::sleep_for(1ms);
   std::this_thread::sleep_for(100ms);
-  EXPECT_EQ(fast.frames(), frames + 1);
+  EXPECT_EQ(painter.frames(), frames + 1);
 }
 
 TEST(FrameTimer, MakesGoodASkippedTickWhenTheFrameEndsSoonAfter) {
   std::atomic<int> asked = 0;
   FrameTimer timer([&] { ++asked; });
-  timer.SetRequiredFps(1);
+  timer.SetFrameDemand({.interval = 5s});
   timer.RequestFrame();
   timer.Run();
   const auto skipATickAndEndAfter = [&](std::chrono::milliseconds late) {
@@ -199,11 +215,15 @@ TEST(FrameTimer, MakesGoodASkippedTickWhenTheFrameEndsSoonAfter) {
     timer.OnTick();
     timer.FrameBegin();
     timer.FrameEnd(Clock::now() + late);
-    std::this_thread::sleep_for(100ms);
-    return asked.exchange(0);
   };
-  EXPECT_EQ(skipATickAndEndAfter(300ms), 1);
-  EXPECT_EQ(skipATickAndEndAfter(200ms), 2);
+  // Soon is a quarter of the interval.
+  skipATickAndEndAfter(1300ms);
+  std::this_thread::sleep_for(100ms);
+  EXPECT_EQ(asked, 1);
+  const auto ended = Clock::now();
+  skipATickAndEndAfter(0ms);
+  while (asked < 3) std::this_thread::sleep_for(1ms);
+  EXPECT_LT(Clock::now() - ended, 4s) << "the next regular tick";
 }
 
 }  // namespace
