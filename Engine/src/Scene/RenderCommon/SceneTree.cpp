@@ -1,7 +1,6 @@
 #include "Scene/RenderCommon/SceneTree.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
@@ -34,11 +33,12 @@ SceneTree::SceneTree(const Scene& scene) {
     facts.omitted = above.omitted || (!node->visible && node->omitWhileHidden);
     facts.producing = node->hasLayerComposite || (node->id != 0 && scene.compositeLayers.contains(node->id));
 
-    for (const auto& child : node->Children() | std::views::reverse)
-      if (child) open.push_back(child.get());
+    const auto& children = node->Children();
+    for (auto child = children.rbegin(); child != children.rend(); ++child)
+      if (*child) open.push_back(child->get());
   }
-  for (SceneNode* node : nodes_ | std::views::reverse)
-    if (facts_[node].producing && node->Parent()) facts_[node->Parent()].producing = true;
+  for (auto node = nodes_.rbegin(); node != nodes_.rend(); ++node)
+    if (facts_[*node].producing && (*node)->Parent()) facts_[(*node)->Parent()].producing = true;
 }
 
 const SceneTree::Facts& SceneTree::operator[](const SceneNode* node) const {

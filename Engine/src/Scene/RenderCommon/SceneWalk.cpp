@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -169,8 +168,9 @@ SceneWalk::Steps SceneWalk::stepsOfChildren(SceneNode& parent) const {
 std::vector<SceneWalk::Entry> SceneWalk::flatten(SceneNode& parent) const {
   std::vector<Entry> entries, open;
   const auto add = [&open](const SceneNode& node, int depth) {
-    for (const Shared& child : node.Children() | std::views::reverse)
-      if (child) open.push_back({&child, depth});
+    const std::vector<Shared>& children = node.Children();
+    for (auto child = children.rbegin(); child != children.rend(); ++child)
+      if (*child) open.push_back({&*child, depth});
   };
   add(parent, 0);
   while (!open.empty()) {
