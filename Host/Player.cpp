@@ -27,6 +27,8 @@ class LoadFailure {
   std::string reason_;
 };
 
+constexpr int kNoRenderer = 2;  // of the stages at which a wallpaper may fail
+
 LoadFailure loadFailure;
 
 void Hear(int, const char*, int, const char* message) {
@@ -109,11 +111,12 @@ void Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
 
 std::string Player::failure() const {
   if (std::string reason = loadFailure.get(); !reason.empty()) return reason;
-  if (tev_scene_zadaradud_backend_failure(scene_.get()) == 0) return {};
+  const int stage = tev_scene_zadaradud_backend_failure(scene_.get());
+  if (stage == 0) return {};
   std::string reason(tev_scene_zadaradud_backend_failure_reason(scene_.get(), nullptr, 0) + 1, 0);
   tev_scene_zadaradud_backend_failure_reason(scene_.get(), reason.data(), reason.size());
   reason.resize(std::char_traits<char>::length(reason.c_str()));
-  return reason;
+  return stage == kNoRenderer ? "Vulkan cannot be used here: " + reason : reason;
 }
 
 }  // namespace host

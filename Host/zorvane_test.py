@@ -103,6 +103,9 @@ refused("snapshot", broken, "x.png")
 assert not os.path.exists(os.path.join(folder, "x.png"))
 assert "cannot write" in refused("snapshot", lake, os.path.join(folder, "missing", "x.png"), "--size", "64x36")
 refused("snapshot", lake, "x.png", "--size", "0x5")
+environment["VK_DRIVER_FILES"] = environment["VK_ICD_FILENAMES"] = "/nowhere"
+assert "Vulkan" in refused("snapshot", lake, "x.png")
+del environment["VK_DRIVER_FILES"], environment["VK_ICD_FILENAMES"]
 
 # In a window it plays until Ctrl-C, and ends as if nothing had happened.
 if shutil.which("Xvfb"):
