@@ -1,5 +1,5 @@
-// What is registered and asked of layers, and done in each frame, for what a scene can't have yet. Each step has its
-// place in the order already, and goes to the file of its class together with the first thing that it acts on.
+// Stands in for classes that are not built yet: what the builders of scenes and the frames call of them, doing nothing.
+// A function moves to the file of its class when there is something for it to do.
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/GeneralSettings.h"

@@ -127,7 +127,7 @@ class Scene {
   bool hdr = false;                               // layers are drawn in high dynamic range
   bool extendedDynamicRange = false;              // and the display is asked to show it
   bool hdrOutput = false;                         // the last step of post-processing writes linear, extended colour
-  float headroom = 1.0f;                          // of the display, as the renderer last saw it
+  float headroom = 1.0f;                          // of the display; 1 until the renderer follows it
   std::weak_ptr<SceneMaterial> headroomMaterial;  // its "g_RenderVar0" receives the headroom
   bool fogDistanceEnabled = false;
   bool fogHeightEnabled = false;

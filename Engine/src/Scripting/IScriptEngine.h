@@ -1,5 +1,5 @@
 // What the runtime context knows of the script engine: programs that compute a value, programs that belong to a layer,
-// and the storage that scripts write to. All of it runs on the thread that has the scene.
+// and the storage that scripts write to. All of it runs on the thread that has the scene. No engine is built yet.
 #pragma once
 
 #include <cstdint>

@@ -23,6 +23,7 @@ class AudioResponse {
   bool AudioResponseEnabled() const;                                 // any thread
   bool AudioResponseActive() const;                                  // needed and enabled
 
+  // The bands. Not built yet, only declared.
   void BeginAudioFrame();
   bool AudioFrameBegun() const;
   const audio::AudioSpectrumSnapshot& CurrentAudioSpectrumSnapshot();  // the same one for the whole frame

@@ -1,4 +1,6 @@
 // Finds the layer under the cursor and tells its scripts.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,6 @@
 // The effects of layers, as scripts know them. Each has an id, "effect:" and a number, that a script refers to it by.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,6 @@
 // Hangs layers on other layers, or on the bones of their puppets.
+//
+// Not built yet, only declared.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,6 @@
 // Takes a layer out of every record, and puts back what was there when building a layer fails half-way.
+//
+// Not built yet, only declared.
 #pragma once
 
 #include <array>

@@ -1,4 +1,6 @@
 // The scene's particles, as scripts play and change them.
+//
+// Not built yet, only declared.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,6 @@
 // The puppets of the scene: posed once per frame, and open to scripts by animation layer, bone and blend shape.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,8 @@
 // Layers that scripts make and destroy while the scene runs. A new one is a copy of a template, which the parser builds
 // when it is first asked for.
+//
+// Built so far: what was taken out of the scene is kept for as long as the renderer may draw it (RetiredLayers.cpp).
+// The rest is only declared.
 #pragma once
 
 #include <cstdint>

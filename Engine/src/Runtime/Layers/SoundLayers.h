@@ -1,4 +1,6 @@
 // The scene's sounds by layer name. The streams belong to the sound manager and are held weakly.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,6 @@
 // The sprite sheets of layers, as scripts play them. The commands wait in the node until it is drawn next.
+//
+// Not built yet, only declared.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,6 @@
 // The videos that layers show: where each one stands. Layers that show the same video share its clock.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <string>

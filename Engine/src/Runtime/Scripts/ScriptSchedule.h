@@ -44,6 +44,8 @@ class ScriptSchedule {
   void TellLayer(std::string_view layer, const Call& call);  // also those that the call adds
 
   void DestroyScripts();  // runs their destroy handlers; they stay registered
+
+  // For LayerRegistration, and like it only declared.
   void ForgetLayerScripts(const std::string& layer);
   std::size_t TrimScriptsTo(std::size_t valueCount, std::size_t scriptCount);  // how many it ended
 

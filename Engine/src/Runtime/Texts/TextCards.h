@@ -1,4 +1,6 @@
 // How text layers are drawn: their cards, their materials, and whether they go through a chain of effects.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <cstdint>
@@ -68,8 +70,5 @@ class TextCards {
  private:
   SceneRuntimeContext& context_;
 };
-
-// The render target that a layer draws itself into: "_rt_imageLayerComposite_" and the layer's id.
-std::string LayerCompositeTargetKey(std::int64_t layerId);
 
 }  // namespace zadaradud

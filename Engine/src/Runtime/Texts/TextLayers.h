@@ -1,5 +1,7 @@
 // The scene's text layers. A thread of its own lays texts out and draws their glyphs; the render thread queues a copy
 // of what changed, and takes finished layouts over once per frame.
+//
+// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,6 @@
 // Texts in the hands of scripts: their styles by the words of the scene format, and new text layers.
+//
+// Not built yet, only declared.
 #pragma once
 
 #include <cstdint>

@@ -2,6 +2,8 @@
 //
 // Posting kRequestDesktopPoster with the layer as sender asks for one; kDesktopPosterReady answers on the main thread,
 // with "pixels", "width", "height", "bgra" and the request's "context". A new surface answers once by itself.
+//
+// The renderer captures no pictures yet, so requests stay without an answer.
 #pragma once
 
 #include <chrono>

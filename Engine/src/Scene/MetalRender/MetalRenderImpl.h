@@ -78,7 +78,7 @@ struct MetalRender::Impl {
 
   FrameSlots slots;
   bool frameCommitted = false;       // since the compilation
-  bool presentedFrameHolds = false;  // what is on the screen is still right
+  bool presentedFrameHolds = false;  // what is on the screen is still right; no frame asks yet
   double presentHold = 0;            // seconds
   RendererCounters* counters = nullptr;
   std::atomic<std::uint8_t> videoPath{0};

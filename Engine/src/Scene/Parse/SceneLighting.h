@@ -1,4 +1,4 @@
-// Shadows and the glow of lights in fog, planned once all layers are there.
+// Shadows and the glow of lights in fog, planned once all layers are there. Not built yet: these do nothing.
 #pragma once
 
 namespace zadaradud {

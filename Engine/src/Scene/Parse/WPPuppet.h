@@ -178,7 +178,7 @@ struct WPPuppet {
   std::shared_ptr<const PuppetIkPlan> ikPlan;
   std::shared_ptr<const std::vector<PuppetMorphMeshInfo>> morphs;
 
-  // Called once, after everything is read.
+  // Called once, after everything is read. Does nothing yet.
   void prepared();
 };
 

@@ -1,5 +1,7 @@
 // One layer's play of a puppet: its animation layers, the pose they give, and what scripts and physics do to it.
 // A small handle: copies share the state. Without a puppet every operation does nothing and gives a neutral answer.
+//
+// Not built yet: what others call already answers as for a layer without a puppet, and the rest is only declared.
 #pragma once
 
 #include <cstddef>

@@ -2,7 +2,8 @@
 
 #include "Utils/Linalg.h"
 
-// Where points of clip space land in a window, whose origin is the top left corner.
+// Where points of clip space land in a window, whose origin is the top left corner. The GPU does
+// this by itself; nothing is drawn with what stands here.
 namespace zadaradud::metal {
 
 // From the scene's clip space to the GPU's. They are the same: translated shaders need nothing put right.

@@ -9,6 +9,8 @@ namespace zadaradud::metal {
 struct CompiledGraph;
 
 // Work that a frame need not do because nobody would see the difference. Nothing is proven yet, so everything is done.
+// The proofs are there, but nobody asks for them: UnreadWork.h, Draws/QuadCoverage.h, Draws/BlendState.h, and
+// StaticSubgraphCache.h and CopyElision.h of the render graph.
 class FrameShortcuts {
  public:
   // Once per frame, when its uniforms are known and before anything is drawn.

@@ -1,4 +1,4 @@
-// What the model reader hands on to the puppets.
+// What the model reader hands on to the puppets. No puppet moves yet, so it does nothing.
 #pragma once
 
 #include <memory>
