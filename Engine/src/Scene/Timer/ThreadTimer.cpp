@@ -4,8 +4,10 @@
 #include <atomic>
 #include <condition_variable>
 #include <exception>
+#include <mutex>
 #include <optional>
 #include <system_error>
+#include <thread>
 #include <utility>
 
 #include "Platform/Dispatch/Threads.h"
@@ -23,9 +25,12 @@ struct ThreadTimer::State {
   const std::function<void()> tick;
   std::atomic<bool> running{false};  // changes under the mutex
 
+  std::mutex control;  // one Start or Stop at a time, except by the tick
+  std::thread thread;
+
   std::mutex mutex;
-  std::thread::id thread;  // the one that ticks
-  bool joined = false;     // somebody waits for the thread to end: its tick can't start the timer anew
+  std::thread::id ticking;
+  bool joined = false;  // somebody waits for the thread to end: its tick can't start the timer anew
   std::condition_variable changed;
   nanoseconds interval{33333334};
   nanoseconds min_interval{0};
@@ -51,7 +56,7 @@ struct ThreadTimer::State {
   // Whether the caller is the tick itself, which must never wait for those who wait for it.
   bool WithinTick() {
     const std::lock_guard lock(mutex);
-    return thread == std::this_thread::get_id();
+    return ticking == std::this_thread::get_id();
   }
 
   // With the mutex held.
@@ -65,7 +70,7 @@ struct ThreadTimer::State {
   void Run() {
     dispatch::setThreadName("wp-frame-timer");
     std::unique_lock lock(mutex);
-    thread = std::this_thread::get_id();
+    ticking = std::this_thread::get_id();
     while (running) {
       const Time now = Clock::now();
       if (std::exchange(fire_now, false)) {
@@ -90,7 +95,7 @@ struct ThreadTimer::State {
         Tick(lock);
       }
     }
-    thread = {};
+    ticking = {};
   }
 
   void Tick(std::unique_lock<std::mutex>& lock) {
@@ -112,31 +117,31 @@ ThreadTimer::ThreadTimer(std::function<void()> tick) : state_(std::make_shared<S
 
 ThreadTimer::~ThreadTimer() {
   Stop();
-  if (thread_.joinable()) thread_.detach();
+  if (state_->thread.joinable()) state_->thread.detach();
 }
 
 void ThreadTimer::Start() {
-  if (state_->WithinTick()) {
-    const std::lock_guard lock(state_->mutex);
-    if (!state_->running && !state_->joined) state_->StartCadence();
+  const std::shared_ptr<State> state = state_;
+  if (state->WithinTick()) {
+    const std::lock_guard lock(state->mutex);
+    if (!state->running && !state->joined) state->StartCadence();
     return;
   }
-  const std::lock_guard control(control_);
+  const std::lock_guard control(state->control);
   {
-    const std::lock_guard lock(state_->mutex);
-    if (state_->running) return;
-    state_->joined = true;
+    const std::lock_guard lock(state->mutex);
+    if (state->running) return;
+    state->joined = true;
   }
-  if (thread_.joinable()) thread_.join();
-  {
-    const std::lock_guard lock(state_->mutex);
-    state_->joined = false;
-    state_->StartCadence();
-  }
+  if (state->thread.joinable()) state->thread.join();
+
+  const std::lock_guard lock(state->mutex);  // until the thread is in its place: only then may it tick
+  state->joined = false;
+  state->StartCadence();
   try {
-    thread_ = std::thread([state = state_] { state->Run(); });
+    state->thread = std::thread([state] { state->Run(); });
   } catch (const std::system_error& error) {
-    state_->Update([&] { state_->running = false; });
+    state->running = false;
     ZLOG_ERROR("ThreadTimer: can't start the thread: %s", error.code().message().c_str());
   }
 }
@@ -146,12 +151,12 @@ void ThreadTimer::Stop() {
     state_->Update([&] { state_->running = false; });
     return;
   }
-  const std::lock_guard control(control_);
+  const std::lock_guard control(state_->control);
   state_->Update([&] {
     state_->running = false;
     state_->joined = true;
   });
-  if (thread_.joinable()) thread_.join();
+  if (state_->thread.joinable()) state_->thread.join();
 }
 
 bool ThreadTimer::Running() const { return state_->running; }

@@ -6,8 +6,6 @@
 #include <chrono>
 #include <functional>
 #include <memory>
-#include <mutex>
-#include <thread>
 
 namespace zadaradud {
 
@@ -44,10 +42,8 @@ class ThreadTimer {
  private:
   struct State;
 
-  // The thread holds this too: a tick may destroy its timer.
+  // The thread holds this too: a tick may destroy its timer, even before Start has returned.
   const std::shared_ptr<State> state_;
-  std::mutex control_;  // one Start or Stop at a time, except by the tick
-  std::thread thread_;
 };
 
 }  // namespace zadaradud
