@@ -7,6 +7,12 @@
 #include <algorithm>
 
 namespace zadaradud::fs {
+namespace {
+
+// File systems note the time of a change more or less coarsely: two changes within that span look like one.
+constexpr std::time_t kCoarsestSeconds = 2;
+
+}  // namespace
 
 std::string Folded(std::string_view name) {
   std::string folded(name);
@@ -46,12 +52,13 @@ std::string FoldedNames::Resolve(const std::string& root, std::string_view path)
 const FoldedNames::Listing* FoldedNames::List(const std::string& folder) {
   struct stat status;
   if (stat(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode)) return nullptr;
-  const auto [entry, added] = listings_.try_emplace(folder);
-  Listing& listing = entry->second;
+  Listing& listing = listings_[folder];
   const std::timespec changed = status.st_mtim;
-  if (!added && changed.tv_sec == listing.changed.tv_sec && changed.tv_nsec == listing.changed.tv_nsec) return &listing;
+  if (listing.settled && changed.tv_sec == listing.changed.tv_sec && changed.tv_nsec == listing.changed.tv_nsec)
+    return &listing;
 
   listing.changed = changed;
+  listing.settled = std::time(nullptr) > changed.tv_sec + kCoarsestSeconds;
   listing.names.clear();
   if (DIR* open = opendir(folder.c_str())) {
     while (const dirent* each = readdir(open)) listing.names.emplace(Folded(each->d_name), each->d_name);

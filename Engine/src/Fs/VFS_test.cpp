@@ -89,7 +89,9 @@ TEST_F(VFSTest, FindsFilesWhateverTheirLetterCase) {
   EXPECT_EQ(Read("/assets/materials/BOTH.json"), "upper");
   EXPECT_EQ(Read("/assets/materials/Both.json"), "upper");
   EXPECT_EQ(Read("/assets/materials/late.json"), "(none)");
+  const auto changed = std::filesystem::last_write_time(own_.path() / "Materials");
   own_.Write("Materials/Late.json", "late");
+  std::filesystem::last_write_time(own_.path() / "Materials", changed);  // as a file system with a coarse clock says
   EXPECT_EQ(Read("/assets/materials/late.json"), "late");
 
   ASSERT_TRUE(vfs_.OpenW("/assets/MATERIALS/sky.json")->Write("new", 3));

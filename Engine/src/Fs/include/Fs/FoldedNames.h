@@ -22,6 +22,7 @@ class FoldedNames {
  private:
   struct Listing {
     std::timespec changed{};
+    bool settled = false;  // when it was read, the folder had not changed for a while
     std::unordered_multimap<std::string, std::string> names;  // by folded name
   };
   const Listing* List(const std::string& folder);
