@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdarg>
 #include <cstdio>
+#include <new>
 
 #include "Fs/IBinaryStream.h"
 #include "Utils/Log.h"
@@ -25,8 +26,8 @@ bool MdlFile::Load(const fs::VFS& vfs) {
   const std::int64_t size = stream->Size();
   if (size < 0) return Refuse(" has no readable size");
   size_ = static_cast<std::size_t>(size);
-  bytes_ = std::make_unique_for_overwrite<std::byte[]>(size_);
-  return stream->Read(bytes_.get(), size_) == size_ || Refuse(" could not be read");
+  bytes_.reset(new (std::nothrow) std::byte[size_]);
+  return (bytes_ && stream->Read(bytes_.get(), size_) == size_) || Refuse(" could not be read");
 }
 
 bool MdlFile::Refuse(const char* format, ...) const {

@@ -27,7 +27,9 @@ void ReadVertices(const std::byte* bytes, std::size_t count, WPMdl::Mesh& mesh);
 // Finds the mask around each: the first whose outer parts hold all its inner ones.
 void LinkNestedMasks(std::vector<WPMdl::Mesh::MaskBlock>& masks);
 
-// What draws the marked parts; a single empty range, which draws nothing, when none of them can be drawn.
-std::vector<SceneMesh::DrawRange> DrawRangesOf(const WPMdl::Mesh& mesh, const std::vector<bool>& marks);
+// What draws the parts, once each and in the mesh's order; a single empty range, which draws nothing, when none of them
+// can be drawn.
+std::vector<SceneMesh::DrawRange> DrawRangesOf(const WPMdl::Mesh& mesh, std::vector<std::uint32_t> parts);
+std::vector<SceneMesh::DrawRange> DrawRangesWithout(const WPMdl::Mesh& mesh, const std::vector<std::uint32_t>& parts);
 
 }  // namespace zadaradud

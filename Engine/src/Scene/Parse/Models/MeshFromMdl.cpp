@@ -115,7 +115,7 @@ void WPMdlParser::GenMeshFromMdl(SceneMesh::Submesh& submesh, const WPMdl::Mesh&
   AliasCoordinates(vertices);
   submesh.AddVertexArray(std::move(vertices));
   AddMeshIndices(submesh, mesh);
-  if (!mesh.parts.empty()) submesh.drawRanges = DrawRangesOf(mesh, std::vector<bool>(mesh.parts.size(), true));
+  if (!mesh.parts.empty()) submesh.drawRanges = DrawRangesWithout(mesh, {});
 }
 
 void WPMdlParser::GenTextureChannelMesh(SceneMesh::Submesh& submesh, const WPMdl::Mesh& mesh,

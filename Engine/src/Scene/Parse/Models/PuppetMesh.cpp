@@ -22,22 +22,16 @@ Submesh& Append(SceneMesh& mesh) {
   return submesh;
 }
 
-void Mark(const std::vector<std::uint32_t>& parts, std::vector<bool>& marks) {
-  for (const std::uint32_t part : parts)
-    if (part < marks.size()) marks[part] = true;
-}
-
 // All submeshes of one mesh use the same vertices and indices.
 class MaskedMesh {
  public:
   MaskedMesh(SceneMesh& scene, const Mesh& mesh) : scene_(scene), mesh_(mesh), base_(scene.submeshes->size()) {
     Submesh& base = Append(scene);
     WPMdlParser::GenMeshFromMdl(base, mesh);
-    std::vector<bool> masked(mesh.parts.size());
-    for (const Mesh::MaskBlock& mask : mesh.masks) Mark(mask.outerParts, masked);
-    if (std::ranges::find(masked, true) == masked.end()) return;
-    masked.flip();
-    base.drawRanges = DrawRangesOf(mesh, masked);
+    std::vector<std::uint32_t> masked;
+    for (const Mesh::MaskBlock& mask : mesh.masks)
+      masked.insert(masked.end(), mask.outerParts.begin(), mask.outerParts.end());
+    if (!masked.empty() && !mesh.parts.empty()) base.drawRanges = DrawRangesWithout(mesh, masked);
   }
 
   void Add(std::int32_t mask) {
@@ -54,13 +48,11 @@ class MaskedMesh {
 
  private:
   Submesh& AddParts(const std::vector<std::uint32_t>& parts) {
-    std::vector<bool> marks(mesh_.parts.size());
-    Mark(parts, marks);
     Submesh& submesh = Append(scene_);
     const Submesh& base = (*scene_.submeshes)[base_];
     submesh.AddVertexArray(base.vertexArrays.front().Share());
     submesh.AddIndexArray(base.indexArrays.front().Share());
-    submesh.drawRanges = DrawRangesOf(mesh_, marks);
+    submesh.drawRanges = DrawRangesOf(mesh_, parts);
     return submesh;
   }
 
@@ -83,27 +75,44 @@ class MaskedMesh {
 
 }  // namespace
 
-std::vector<SceneMesh::DrawRange> DrawRangesOf(const Mesh& mesh, const std::vector<bool>& marks) {
+std::vector<SceneMesh::DrawRange> DrawRangesOf(const Mesh& mesh, std::vector<std::uint32_t> parts) {
+  std::ranges::sort(parts);
+  parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
   std::vector<SceneMesh::DrawRange> ranges;
-  for (std::size_t i = 0; i < marks.size(); ++i) {
-    const Mesh::Part& part = mesh.parts[i];
+  for (const std::uint32_t index : parts) {
+    if (index >= mesh.parts.size()) break;
+    const Mesh::Part& part = mesh.parts[index];
     const bool drawable =
         part.indexCount != 0 && std::uint64_t{part.firstIndex} + part.indexCount <= mesh.triangles.size() * 3;
-    if (marks[i] && drawable) ranges.push_back({part.firstIndex, part.indexCount});
+    if (drawable) ranges.push_back({part.firstIndex, part.indexCount});
   }
   if (ranges.empty()) ranges.push_back({0, 0});
   return ranges;
 }
 
+std::vector<SceneMesh::DrawRange> DrawRangesWithout(const Mesh& mesh, const std::vector<std::uint32_t>& parts) {
+  std::vector<bool> left(mesh.parts.size(), true);
+  for (const std::uint32_t part : parts)
+    if (part < left.size()) left[part] = false;
+  std::vector<std::uint32_t> others;
+  for (std::uint32_t i = 0; i < left.size(); ++i)
+    if (left[i]) others.push_back(i);
+  return DrawRangesOf(mesh, std::move(others));
+}
+
 std::vector<std::int32_t> WPMdlParser::MaskChain(const Mesh& mesh, std::int32_t mask) {
-  // Each mask costs two passes for each one around it, so a small file could ask for millions.
-  constexpr std::size_t deepest = 16;
+  // Each mask costs two passes for each one around it, which draw its parts again, so that a small file could ask for
+  // millions.
+  constexpr std::size_t deepest = 16, mostParts = 4096;
   std::vector<std::int32_t> chain;
   const auto isMask = [&](std::int32_t index) { return index >= 0 && std::size_t(index) < mesh.masks.size(); };
   if (!isMask(mask)) return chain;
+  std::size_t parts = 0;
   for (std::int32_t around = mesh.masks[mask].parent;
-       isMask(around) && chain.size() < std::min(deepest, mesh.masks.size()); around = mesh.masks[around].parent)
+       isMask(around) && chain.size() < std::min(deepest, mesh.masks.size()); around = mesh.masks[around].parent) {
+    if ((parts += mesh.masks[around].innerParts.size()) > mostParts) break;
     chain.push_back(around);
+  }
   return chain;
 }
 

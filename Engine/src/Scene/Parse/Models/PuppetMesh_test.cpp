@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <numeric>
 #include <random>
 
 #include "Scene/Parse/Models/MdlMesh.h"
@@ -159,6 +160,27 @@ TEST(PuppetMesh, ManyLongMasksDoNotStall) {
   for (std::uint32_t i = 0; i < masks.size(); ++i) masks[i].outerParts.back() = 5000 + i;  // so none is around another
   LinkNestedMasks(masks);
   EXPECT_TRUE(std::ranges::all_of(masks, [](const auto& mask) { return mask.parent == -1; }));
+}
+
+TEST(PuppetMesh, MasksInsideOfLongOnesDoNotFillTheMemory) {
+  constexpr std::uint32_t parts = 100000;
+  WPMdl model;
+  model.meshes = {MeshWithParts(3, 0)};
+  Mesh& mesh = model.meshes[0];
+  mesh.triangles.assign(parts, {0, 1, 2});
+  for (std::uint32_t i = 0; i < parts; ++i) mesh.parts.push_back({i, i * 3, 3});
+  std::vector<std::uint32_t> all(parts);
+  std::iota(all.begin(), all.end(), 0);
+  mesh.masks = {Mask({0}, all)};
+  mesh.masks.resize(2000, Mask({1}, {0}));
+  LinkNestedMasks(mesh.masks);
+  ASSERT_EQ(mesh.masks.back().parent, 0);
+
+  SceneMesh scene(MeshUpdate::Static);
+  WPMdlParser::GenPuppetMesh(scene, model, true);
+  std::size_t ranges = 0;
+  for (const SceneMesh::Submesh& submesh : *scene.submeshes) ranges += submesh.drawRanges.size();
+  EXPECT_LT(ranges, 3 * parts);
 }
 
 TEST(PuppetMesh, TexturesArePaintedWhereTheVerticesAreInThePicture) {
