@@ -38,7 +38,7 @@ void DescribeFromFirstLevel(TexStream& file, const TexContainer& container, cons
   if (container.Is(TexContainer::kClip)) {
     clip = head->lz4 ? ProbeMemory(probe, BytesOf(ReadLevelBytes(file, container, *head)))
                      : ProbeStreamWindow(probe, file.stream(), start, stored);
-  } else if (container.texbVersion >= 3 && container.pictureType == -1 && !head->lz4) {
+  } else if (!head->lz4 && MayBeUnlabelledFile(container, *head, stored)) {
     std::array<std::uint8_t, 64> first;
     const std::size_t count = std::min(stored, first.size());
     const Magic magic = file.Read(first.data(), count) ? SniffMagic(std::span(first).first(count)) : Magic::None;
@@ -76,7 +76,7 @@ std::shared_ptr<Image> WPTexImageParser::Parse(std::string_view name) {
   image->header = HeaderOf(*container);
 
   std::vector<PictureSize> sizes;
-  if (const char* const fault = ReadPictures(file, *container, surfaceSize, *image, sizes)) {
+  if (const char* const fault = ReadPictures(file, *container, {surfaceSize}, *image, sizes)) {
     ZLOG_ERROR("texture \"%s\": %s", image->name.c_str(), fault);
     return nullptr;
   }

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "Scene/Parse/Textures/TestTextures.h"
+#include "Scene/Parse/Textures/TexPictures.h"
 #include "Scene/Parse/wpscene/TestAssets.h"
 
 namespace zadaradud {
@@ -185,6 +186,21 @@ TEST_F(TexTest, DamagedFilesSayWhatIsWrong) {
   EXPECT_TRUE(Read(with(kBody, "TEXB0003")));
 }
 
+TEST_F(TexTest, FilesWhoseLevelsWouldFillTheMemoryAreRefused) {
+  TexFile file;
+  file.pictures = {{{2, 2, std::string(16, 'a')}, {1, 1, "aaaa"}}};
+  assets_.Write("materials/t.tex", file.Bytes());
+  for (const std::uint64_t mostBytes : {20, 19}) {
+    TexStream stream(assets_.vfs().Open("/assets/materials/t.tex"));
+    const auto container = ReadContainer(stream, {});
+    ASSERT_TRUE(container);
+    Image image;
+    std::vector<PictureSize> sizes;
+    const char* const fault = ReadPictures(stream, *container, {0, mostBytes}, image, sizes);
+    EXPECT_EQ(fault ? fault : "", std::string(mostBytes < 20 ? "a level cannot be used" : ""));
+  }
+}
+
 TEST_F(TexTest, LevelsLargerThanTheSurfaceAreLeftOut) {
   TexFile file;
   file.body = 2;
@@ -224,6 +240,13 @@ TEST_F(TexTest, UnlabelledPicturesAndClipsAreKnownByTheirBytes) {
   EXPECT_EQ(image->header.pictureType, ImageType::Png);
   EXPECT_EQ(image->slots[0].width, 5);
   EXPECT_EQ(BytesOf(image->slots[0].levels[0]).substr(0, 4), "\1\2\3\xff");
+
+  // Texels that begin like a picture are still texels, as many as there should be.
+  TexFile plain;
+  plain.format = 9;
+  plain.pictures = {{{2, 2, "BMBM"}}};
+  EXPECT_EQ(FirstLevel(plain), "BMBM");
+  EXPECT_EQ(parser_.ParseHeader("t").format, TextureFormat::R8);
 
   WPTexImageParser withMedia(&assets_.vfs(), [](const std::shared_ptr<ClipBytes>& clip) {
     char first[8];
@@ -294,6 +317,12 @@ TEST_F(TexTest, PatchesChangeTheTexelsTheyName) {
   level.bytes = Compressed(std::string(32, '.'));
   level.patches = Words({1, 1, 0, 7, 4, 4, 2, 2, 0, static_cast<std::int32_t>(patch.size())}) + patch;
   EXPECT_EQ(FirstLevel(file), rest8 + rest8 + rest8 + block8);
+
+  // What can't fill the place that it claims is left out, at no cost.
+  file.format = 9;
+  file.pictures = {{{64, 64, Compressed(std::string(4096, '.')), 4096,
+                     Words({1, 1, 0, 7, 0, 0, 64, 64, 0, static_cast<std::int32_t>(patch.size())}) + patch}}};
+  EXPECT_EQ(FirstLevel(file), std::string(4096, '.'));
 }
 
 TEST_F(TexTest, TheFirstVariantOfAGroupThatAppliesIsChosen) {

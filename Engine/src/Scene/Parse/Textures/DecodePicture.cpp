@@ -4,20 +4,34 @@
 
 #include <climits>
 #include <cstddef>
+#include <cstdint>
 #include <span>
 
 #include "Scene/Parse/Textures/JpegOrientation.h"
 
 namespace zadaradud {
+namespace {
+
+// Whether a picture would have more pixels than so few bytes can hold. The decoder takes the size on trust: a damaged
+// file of a few bytes costs gigabytes.
+bool ClaimsTooMany(std::span<const std::uint8_t> encoded) {
+  constexpr std::uint64_t mostPerByte = 1032 * 8;  // of the tightest, a PNG: its compression, with a bit per pixel
+  int width = 0, height = 0, channels = 0;
+  return stbi_info_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height, &channels) &&
+         static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height) > encoded.size() * mostPerByte;
+}
+
+}  // namespace
 
 bool DecodePicture(ImageData& picture) {
   if (!picture.pixels || picture.byteSize < 1 || picture.byteSize > INT_MAX) return false;
   const std::span encoded(picture.pixels.get(), static_cast<std::size_t>(picture.byteSize));
+  if (ClaimsTooMany(encoded)) return false;
   int width = 0, height = 0, channels = 0;
   ImageData::Pixels pixels(stbi_load_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height,
                                                  &channels, STBI_rgb_alpha),
                            [](std::uint8_t* bytes) { stbi_image_free(bytes); });
-  if (!pixels) return false;
+  if (!pixels || width < 1 || height < 1) return false;
   const int orientation = JpegOrientation(encoded);
   picture.pixels = std::move(pixels);
   picture.width = width;

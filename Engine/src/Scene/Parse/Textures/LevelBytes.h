@@ -25,6 +25,9 @@ inline ImageData::Pixels AllocateBytes(std::size_t size) {
   return {static_cast<std::uint8_t*>(bytes), [](std::uint8_t* used) { std::free(used); }};
 }
 
+// What an LZ4 block of that many bytes can hold at most. Files that claim more are damaged, or mean harm.
+constexpr std::uint64_t MostExpandedBytes(std::uint64_t compressed) { return compressed * 255 + 255; }
+
 // The next bytes of a file, as they are. Without pixels when they can't be had.
 inline ImageData ReadBytes(TexStream& file, std::size_t size) {
   ImageData data;

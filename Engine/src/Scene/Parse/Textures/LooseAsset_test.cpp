@@ -84,7 +84,11 @@ TEST(LooseAsset, PhotographsStandUpright) {
 
 TEST(LooseAsset, WhatCannotBeShownIsLoggedOnce) {
   testing::LogCapture log;
-  const testing::TestAssets assets({{"bad.png", "x"}, {"empty.png", ""}, {"clip.mp4", "clip"}});
+  const std::string tooLarge("\0\0\2\0\0\0\0\0\0\0\0\0\0\x20\0\x20\x18\0", 18);  // 8192 x 8192 pixels, and none of them
+  const std::string noHeight =
+      std::string("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\4\0\0\0\0\0\0\0\1\0\x18", 29) + std::string(99, 0);
+  const testing::TestAssets assets(
+      {{"bad.png", "x"}, {"large.tga", tooLarge}, {"flat.bmp", noHeight}, {"empty.png", ""}, {"clip.mp4", "clip"}});
   WPTexImageParser parser(&assets.vfs());
   std::vector<std::string> missing;
   const fs::MissingFileObserver observer = [&](std::string_view path) { missing.emplace_back(path); };
@@ -93,9 +97,12 @@ TEST(LooseAsset, WhatCannotBeShownIsLoggedOnce) {
     EXPECT_FALSE(parser.Parse(name));
     EXPECT_EQ(parser.ParseHeader(name).textureWidth, 0);
   }
+  for (const char* name : {"large", "flat"}) EXPECT_FALSE(parser.Parse(name));
   fs::t_missing_file_observer = nullptr;
   EXPECT_THAT(log.Take(), ElementsAre("1 texture \"bad\": the picture does not decode",
-                                      "1 texture \"clip\": the clip cannot be read", "1 texture \"gone\" not found"));
+                                      "1 texture \"clip\": the clip cannot be read", "1 texture \"gone\" not found",
+                                      "1 texture \"large\": the picture does not decode",
+                                      "1 texture \"flat\": the picture does not decode"));
   EXPECT_THAT(missing, ElementsAre("/assets/materials/gone", "/assets/materials/gone"));
 }
 

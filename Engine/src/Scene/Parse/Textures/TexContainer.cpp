@@ -146,6 +146,14 @@ bool TexLevelHead::IsUsable(std::uint64_t bytesLeft) const {
          decompressedSize >= 0 && storedSize >= 1 && static_cast<std::uint64_t>(storedSize) <= bytesLeft;
 }
 
+std::uint64_t TexelBytes(const TexContainer& container, const TexLevelHead& head) {
+  return WeStoredBytes(*container.format, head.width, head.height, head.slices);
+}
+
+bool MayBeUnlabelledFile(const TexContainer& container, const TexLevelHead& head, std::uint64_t byteCount) {
+  return container.texbVersion >= 3 && container.pictureType == -1 && byteCount != TexelBytes(container, head);
+}
+
 std::optional<TexLevelHead> ReadLevelHead(TexStream& file, const TexContainer& container) {
   const bool slices = container.Is(TexContainer::kSlices), compressible = container.texbVersion >= 2;
   if (file.left() < 12u + (slices ? 4 : 0) + (compressible ? 8 : 0)) return std::nullopt;

@@ -65,6 +65,13 @@ struct TexLevelHead {
   bool IsUsable(std::uint64_t bytesLeft) const;
 };
 
+// What the texels of a level take in the container's format.
+std::uint64_t TexelBytes(const TexContainer& container, const TexLevelHead& head);
+
+// Whether a level of so many bytes may be a picture or clip that nothing in the file calls one. Plain texels may begin
+// like a picture by chance, but they are as many as they should be.
+bool MayBeUnlabelledFile(const TexContainer& container, const TexLevelHead& head, std::uint64_t byteCount);
+
 // Nothing after a log line when the file can't be used.
 std::optional<TexContainer> ReadContainer(TexStream& file, const IImageParser::VariantCondition& condition);
 

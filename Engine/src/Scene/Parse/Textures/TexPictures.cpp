@@ -23,10 +23,6 @@ struct DecodedLevel {
   ImageType sniffed = ImageType::None;
 };
 
-std::uint64_t ExpectedBytes(const TexContainer& container, const TexLevelHead& head) {
-  return WeStoredBytes(*container.format, head.width, head.height, head.slices);
-}
-
 bool SkipLevel(TexStream& file, const TexContainer& container, const TexLevelHead& head) {
   return file.Skip(static_cast<std::uint64_t>(head.storedSize)) && ReadLevelPatches(file, container, nullptr);
 }
@@ -38,8 +34,7 @@ bool PictureCountIsUsable(const TexStream& file, const TexContainer& container) 
 LevelKind KindOf(const TexContainer& container, const TexLevelHead& head, const ImageData& bytes, ImageType& sniffed) {
   if (container.Is(TexContainer::kClip)) return LevelKind::Clip;
   if (container.HoldsEncodedPictures()) return LevelKind::Picture;
-  if (container.texbVersion < 3 || static_cast<std::uint64_t>(bytes.byteSize) == ExpectedBytes(container, head))
-    return LevelKind::Raw;
+  if (!MayBeUnlabelledFile(container, head, static_cast<std::uint64_t>(bytes.byteSize))) return LevelKind::Raw;
   const Magic magic = SniffMagic({bytes.pixels.get(), static_cast<std::size_t>(bytes.byteSize)});
   sniffed = TypeOf(magic);
   return IsClip(magic) ? LevelKind::Clip : magic == Magic::None ? LevelKind::Raw : LevelKind::Picture;
@@ -75,7 +70,7 @@ std::optional<DecodedLevel> DecodeLevel(const TexContainer& container, const Tex
       ApplyPatches(container, head, std::move(patches), 0, level.data);
       break;
     case LevelKind::Raw:
-      if (static_cast<std::uint64_t>(level.data.byteSize) < ExpectedBytes(container, head)) {
+      if (static_cast<std::uint64_t>(level.data.byteSize) < TexelBytes(container, head)) {
         ZLOG_ERROR("texture: a level is shorter than its size needs");
         return std::nullopt;
       }
@@ -86,66 +81,84 @@ std::optional<DecodedLevel> DecodeLevel(const TexContainer& container, const Tex
   return level;
 }
 
+// Reads one picture after the other. Every step returns what is wrong with the file, or null.
 class PictureReader {
  public:
-  PictureReader(TexStream& file, const TexContainer& container, std::uint64_t surfaceSize, Image& image,
+  PictureReader(TexStream& file, const TexContainer& container, const TexLevelLimits& limits, Image& image,
                 std::vector<PictureSize>& sizes)
-      : file_(file), container_(container), image_(image), sizes_(sizes) {
+      : file_(file), container_(container), bytesLeft_(limits.mostBytes), image_(image), sizes_(sizes) {
     const bool maySkip = container.pictureCount == 1 && !container.Is(TexContainer::kSpriteSheet) &&
                          !container.Is(TexContainer::kClip) && !container.Is(TexContainer::kSlices) &&
                          (container.texbVersion < 3 || container.pictureType != -1);
-    surfaceSize_ = maySkip ? surfaceSize : 0;
+    surfaceSize_ = maySkip ? limits.surfaceSize : 0;
   }
 
   const char* ReadPicture() {
-    const bool firstPicture = image_.slots.empty();
     if (file_.left() < 4) return "the file ends inside the level tables";
     const std::int32_t levels = file_.Word();
     if (levels < 0 || static_cast<std::uint64_t>(levels) > file_.left() / 12) return "the level count is not usable";
-    if (firstPicture && levels == 0) return "the first picture has no levels";
+    if (image_.slots.empty() && levels == 0) return "the first picture has no levels";
 
-    Image::Slot picture;
+    picture_ = {};
+    dropTheRest_ = false;
     sizes_.emplace_back();
-    bool dropTheRest = false;
-    for (std::int32_t i = 0; i < levels; ++i) {
-      const auto head = ReadLevelHead(file_, container_);
-      if (!head || !head->IsUsable(file_.left())) return "a level header is not usable";
-      if (i == 0) sizes_.back() = {head->width, head->height};
-      if (i == 0 && firstPicture) DescribeFirstLevel(image_.header, head->width, head->height);
-      if (dropTheRest || (i + 1 < levels && NextLevelCoversSurface(*head))) {
-        if (!SkipLevel(file_, container_, *head)) return "a level lies outside the file";
-        continue;
-      }
-
-      ImageData bytes = ReadLevelBytes(file_, container_, *head);
-      if (!bytes.pixels) return "a level cannot be read";
-      std::vector<TexLevelPatch> patches;
-      if (!ReadLevelPatches(file_, container_, &patches)) return "a level's variant patches are cut short";
-      auto level = DecodeLevel(container_, *head, std::move(bytes), std::move(patches));
-      if (!level) return "a level cannot be used";
-
-      if (!kind_) {
-        kind_ = level->kind;
-        DescribeKind(*level, i == 0);
-      } else if (level->kind != *kind_) {
-        if (picture.levels.empty()) return "a picture's levels are not of the first picture's kind";
-        ZLOG_ERROR("texture \"%s\": a level is not of the first level's kind; it and the levels after it are dropped",
-                   image_.name.c_str());
-        dropTheRest = true;
-        continue;
-      }
-      if (picture.levels.empty()) {
-        picture.width = level->data.width;
-        picture.height = level->data.height;
-        picture.depth = level->data.depth;
-      }
-      picture.levels.push_back(std::move(level->data));
-    }
-    image_.slots.push_back(std::move(picture));
+    for (std::int32_t i = 0; i < levels; ++i)
+      if (const char* const fault = ReadLevel(i == 0, i + 1 == levels)) return fault;
+    image_.slots.push_back(std::move(picture_));
     return nullptr;
   }
 
  private:
+  const char* ReadLevel(bool isLargest, bool isSmallest) {
+    const auto head = ReadLevelHead(file_, container_);
+    if (!head || !head->IsUsable(file_.left())) return "a level header is not usable";
+    if (isLargest) {
+      sizes_.back() = {head->width, head->height};
+      if (image_.slots.empty()) DescribeFirstLevel(image_.header, head->width, head->height);
+    }
+    if (dropTheRest_ || (!isSmallest && NextLevelCoversSurface(*head)))
+      return SkipLevel(file_, container_, *head) ? nullptr : "a level lies outside the file";
+
+    ImageData bytes = ReadLevelBytes(file_, container_, *head);
+    if (!bytes.pixels) return "a level cannot be read";
+    std::vector<TexLevelPatch> patches;
+    if (!ReadLevelPatches(file_, container_, &patches)) return "a level's variant patches are cut short";
+    auto level = DecodeLevel(container_, *head, std::move(bytes), std::move(patches));
+    if (!level || !FitsIntoMemory(level->data)) return "a level cannot be used";
+    return Keep(*std::move(level), isLargest);
+  }
+
+  // A level of a few megabytes may expand to a thousand, and a file can have many.
+  bool FitsIntoMemory(const ImageData& level) {
+    const auto bytes = static_cast<std::uint64_t>(level.byteSize);
+    if (bytes > bytesLeft_) {
+      ZLOG_ERROR("texture: the levels take more memory than any picture needs");
+      return false;
+    }
+    bytesLeft_ -= bytes;
+    return true;
+  }
+
+  const char* Keep(DecodedLevel level, bool isLargest) {
+    if (!kind_) {
+      kind_ = level.kind;
+      DescribeKind(level, isLargest);
+    } else if (level.kind != *kind_) {
+      if (picture_.levels.empty()) return "a picture's levels are not of the first picture's kind";
+      ZLOG_ERROR("texture \"%s\": a level is not of the first level's kind; it and the levels after it are dropped",
+                 image_.name.c_str());
+      dropTheRest_ = true;
+      return nullptr;
+    }
+    if (picture_.levels.empty()) {
+      picture_.width = level.data.width;
+      picture_.height = level.data.height;
+      picture_.depth = level.data.depth;
+    }
+    picture_.levels.push_back(std::move(level.data));
+    return nullptr;
+  }
+
   // Looks ahead, and comes back to the bytes of the level whose head was read.
   bool NextLevelCoversSurface(const TexLevelHead& head) {
     if (surfaceSize_ == 0) return false;
@@ -175,8 +188,11 @@ class PictureReader {
   TexStream& file_;
   const TexContainer& container_;
   std::uint64_t surfaceSize_;  // 0: no level is left out
+  std::uint64_t bytesLeft_;    // that levels may still take
   Image& image_;
   std::vector<PictureSize>& sizes_;
+  Image::Slot picture_;  // the one being read
+  bool dropTheRest_ = false;
   std::optional<LevelKind> kind_;  // of every level that is kept
 };
 
@@ -188,7 +204,7 @@ ImageData ReadLevelBytes(TexStream& file, const TexContainer& container, const T
 
   constexpr std::uint64_t kMostBytes = 1u << 30;
   const auto size = static_cast<std::size_t>(head.decompressedSize);
-  if (size < 1 || size > std::max(ExpectedBytes(container, head), kMostBytes) || size > stored * 255 + 255) {
+  if (size < 1 || size > std::max(TexelBytes(container, head), kMostBytes) || size > MostExpandedBytes(stored)) {
     ZLOG_ERROR("texture: a compressed level claims an impossible size");
     return {};
   }
@@ -205,10 +221,10 @@ ImageData ReadLevelBytes(TexStream& file, const TexContainer& container, const T
   return level;
 }
 
-const char* ReadPictures(TexStream& file, const TexContainer& container, std::uint64_t surfaceSize, Image& image,
+const char* ReadPictures(TexStream& file, const TexContainer& container, const TexLevelLimits& limits, Image& image,
                          std::vector<PictureSize>& sizes) {
   if (!PictureCountIsUsable(file, container)) return "the picture count is not usable";
-  PictureReader reader(file, container, surfaceSize, image, sizes);
+  PictureReader reader(file, container, limits, image, sizes);
   const std::int32_t count = container.Is(TexContainer::kSpriteSheet) ? container.pictureCount : 1;
   for (std::int32_t i = 0; i < count; ++i)
     if (const char* const fault = reader.ReadPicture()) return fault;

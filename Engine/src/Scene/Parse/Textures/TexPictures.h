@@ -12,9 +12,13 @@
 
 namespace zadaradud {
 
-// Fills the image's pictures, and what its header says of their bytes. Leading levels are left out while the next one
-// still covers the surface (0: none are). Returns what is wrong with the file, or null.
-const char* ReadPictures(TexStream& file, const TexContainer& container, std::uint64_t surfaceSize, Image& image,
+struct TexLevelLimits {
+  std::uint64_t surfaceSize = 0;  // leading levels are left out while the next one still covers it; 0: none are
+  std::uint64_t mostBytes = std::uint64_t{4} << 30;  // of all levels; files that ask for more are refused
+};
+
+// Fills the image's pictures, and what its header says of their bytes. Returns what is wrong with the file, or null.
+const char* ReadPictures(TexStream& file, const TexContainer& container, const TexLevelLimits& limits, Image& image,
                          std::vector<PictureSize>& sizes);
 
 // Passes over all pictures of a sprite sheet. Nothing when the file is damaged.

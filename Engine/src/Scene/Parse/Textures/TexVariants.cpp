@@ -60,10 +60,13 @@ bool FitsInto(const TexLevelPatch& patch, const ImageData& level) {
   return fits(patch.x, patch.data.width, level.width) && fits(patch.y, patch.data.height, level.height);
 }
 
+// Room is made for four bytes per texel, whatever the format. What the block doesn't fill is zero.
 bool DecompressPatch(ImageData& data, const Cells& cells) {
-  const std::size_t size = std::max(static_cast<std::size_t>(data.width) * data.height * 4,
-                                    cells.side ? cells.RowBytes(data.width) * cells.Across(data.height) : 0);
+  const std::size_t needed = cells.RowBytes(data.width) * cells.Across(data.height);
+  const std::size_t size = std::max(static_cast<std::size_t>(data.width) * data.height * 4, needed);
   if (size > LZ4_MAX_INPUT_SIZE || data.byteSize > LZ4_MAX_INPUT_SIZE) return false;
+  // Thousands of tiny patches that claim to cover a large level would take minutes.
+  if (needed > MostExpandedBytes(static_cast<std::uint64_t>(data.byteSize))) return false;
   ImageData::Pixels pixels = AllocateBytes(size);
   if (!pixels) return false;
   const int written =
@@ -82,6 +85,7 @@ void BlendTexels(const TexLevelPatch& patch, ImageData& level) {
     const std::int64_t to = ((std::int64_t{patch.y} + row) * level.width + patch.x) * 4;
     const std::int64_t bytes =
         std::min({std::int64_t{patch.data.width} * 4, patch.data.byteSize - from, level.byteSize - to});
+    if (bytes < 4) return;
     const std::uint8_t* source = patch.data.pixels.get() + from;
     std::uint8_t* target = level.pixels.get() + to;
     for (std::int64_t left = bytes / 4; left > 0; --left, source += 4, target += 4) {
@@ -195,8 +199,10 @@ void ApplyPatches(const TexContainer& container, const TexLevelHead& head, std::
   }
 
   const Cells cells = CellsOf(formatCode);
+  if (cells.side == 0) return;
   for (TexLevelPatch& patch : patches) {
-    if (!FitsInto(patch, level) || patch.data.byteSize == 0) continue;
+    const bool blend = (patch.mode & TexLevelPatch::kBlend) != 0;
+    if (!FitsInto(patch, level) || patch.data.byteSize == 0 || (blend && formatCode != 0)) continue;
     if (head.lz4) {
       if (!DecompressPatch(patch.data, cells)) continue;
     } else if (container.HoldsEncodedPictures()) {
@@ -205,11 +211,7 @@ void ApplyPatches(const TexContainer& container, const TexLevelHead& head, std::
       patch.data.width = width;
       patch.data.height = height;
     }
-    if (patch.mode & TexLevelPatch::kBlend) {
-      if (formatCode == 0) BlendTexels(patch, level);
-    } else if (cells.side != 0) {
-      CopyCells(patch, cells, level);
-    }
+    blend ? BlendTexels(patch, level) : CopyCells(patch, cells, level);
   }
 }
 
