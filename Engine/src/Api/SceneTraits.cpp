@@ -4,6 +4,7 @@
 #include "Api/LastError.h"
 #include "Fs/VFS.h"
 #include "Project/SceneSourceResolver.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Utils/Json.h"
 
 using namespace zadaradud;
@@ -11,23 +12,11 @@ using namespace zadaradud::api;
 
 namespace {
 
-// A setting is written plainly, or as an object that holds its value.
-const nlohmann::json* Setting(const nlohmann::json& general, const char* name) {
-  if (!general.is_object()) return nullptr;
-  const auto setting = general.find(name);
-  if (setting == general.end()) return nullptr;
-  if (!setting->is_object()) return &*setting;
-  const auto value = setting->find("value");
-  return value == setting->end() ? nullptr : &*value;
-}
-
 bool FollowsPointer(const nlohmann::json& document) {
-  const auto general = document.find("general");
-  if (general == document.end()) return false;
-  const nlohmann::json* parallax = Setting(*general, "cameraparallax");
-  const nlohmann::json* influence = Setting(*general, "cameraparallaxmouseinfluence");
-  return parallax && parallax->is_boolean() && parallax->get<bool>() && influence && influence->is_number() &&
-         influence->get<double>() != 0;
+  const nlohmann::json& general = wpscene::Member(document, "general");
+  const auto setting = [&](const char* name) { return wpscene::UnwrapSetting(wpscene::Member(general, name)); };
+  const nlohmann::json influence = setting("cameraparallaxmouseinfluence");
+  return setting("cameraparallax") == true && influence.is_number() && influence != 0;
 }
 
 }  // namespace
