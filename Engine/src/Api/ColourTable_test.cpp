@@ -15,8 +15,7 @@ namespace {
 
 // Lets Python write it; answers its pixels.
 std::string WriteTable(int edge, int slices, const std::string& path) {
-  const std::string writer =
-      std::filesystem::path(ZORVANE_TESTS).parent_path() / "Engine/src/Api/write_colour_table.py";
+  const std::string writer = ZORVANE_TESTS "/Fixtures/write_colour_table.py";
   std::FILE* const pipe = popen(
       ("python3 " + writer + " " + std::to_string(edge) + " " + std::to_string(slices) + " " + path).c_str(), "r");
   std::string pixels;
