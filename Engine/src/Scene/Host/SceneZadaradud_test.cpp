@@ -10,8 +10,8 @@
 namespace zadaradud {
 namespace {
 
+using testing::PlainWallpaper;
 using testing::TestHost;
-using testing::TestWallpaper;
 
 constexpr std::uint32_t kRed = 0xFF0000, kBlue = 0x0000FF;
 
@@ -23,7 +23,7 @@ int Count(const std::vector<std::string>& lines, const std::string& part) {
 TEST(SceneZadaradud, PlaysAWallpaperWhateverComesFirst) {
   for (const int order : {0, 1, 2}) {
     testing::LogCapture log;
-    const TestWallpaper wallpaper;
+    const PlainWallpaper wallpaper;
     TestHost test;
     ASSERT_TRUE(test.host.init());
     std::thread configuring([&] {
@@ -43,7 +43,7 @@ TEST(SceneZadaradud, PlaysAWallpaperWhateverComesFirst) {
 
 TEST(SceneZadaradud, AWallpaperThatCannotBeLoadedLeavesTheOldOneRunning) {
   testing::LogCapture log;
-  const TestWallpaper good, broken;
+  const PlainWallpaper good, broken;
   broken.write("scene.json", "{");
   TestHost test;
   test.play(good.project());
@@ -61,7 +61,7 @@ TEST(SceneZadaradud, AWallpaperThatCannotBeLoadedLeavesTheOldOneRunning) {
 
 TEST(SceneZadaradud, LoadsAgainOnlyForWhatTheSceneIsBuiltWith) {
   testing::LogCapture log;
-  const TestWallpaper wallpaper;
+  const PlainWallpaper wallpaper;
   TestHost test;
   test.play(wallpaper.project());
   const auto loads = [&] {
@@ -113,7 +113,7 @@ TEST(SceneZadaradud, LoadsAgainOnlyForWhatTheSceneIsBuiltWith) {
 }
 
 TEST(SceneZadaradud, ASecondSurfaceIsDrawnToo) {
-  const TestWallpaper wallpaper;
+  const PlainWallpaper wallpaper;
   TestHost test;
   test.play(wallpaper.project());
   ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
@@ -124,7 +124,7 @@ TEST(SceneZadaradud, ASecondSurfaceIsDrawnToo) {
 
 TEST(SceneZadaradud, ASceneThatCannotBeDrawnShowsItsPreview) {
   testing::LogCapture log;
-  const TestWallpaper wallpaper;
+  const PlainWallpaper wallpaper;
   wallpaper.write("scene.json", R"({"objects":[{"id":1,"image":"models/a.json","size":"8 8"}]})");
   wallpaper.write("models/a.json", R"({"material":"materials/a.json"})");
   // The layer's picture is itself, so nothing can ever be there to draw.
@@ -141,7 +141,7 @@ TEST(SceneZadaradud, ASceneThatCannotBeDrawnShowsItsPreview) {
 }
 
 TEST(SceneZadaradud, SurfacesMayChangeAgainAndAgain) {
-  const TestWallpaper wallpaper;
+  const PlainWallpaper wallpaper;
   TestHost test;
   test.play(wallpaper.project());
   for (int i = 0; i < 200; ++i) {
@@ -157,7 +157,7 @@ TEST(SceneZadaradud, SurfacesMayChangeAgainAndAgain) {
 
 TEST(SceneZadaradud, AFrameThatFailsIsReportedAndANewSurfaceGivesTheSceneAnotherChance) {
   testing::LogCapture log;
-  const TestWallpaper wallpaper;
+  const PlainWallpaper wallpaper;
   TestHost test;
   test.play(wallpaper.project());
   ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
@@ -176,7 +176,7 @@ TEST(SceneZadaradud, AFrameThatFailsIsReportedAndANewSurfaceGivesTheSceneAnother
 }
 
 TEST(SceneZadaradud, AWallpaperMayStartAgainAfterItsEnd) {
-  const TestWallpaper wallpaper;
+  const PlainWallpaper wallpaper;
   TestHost test;
   for (int life = 1; life <= 3; ++life) {
     test.play(wallpaper.project());
@@ -186,7 +186,7 @@ TEST(SceneZadaradud, AWallpaperMayStartAgainAfterItsEnd) {
 }
 
 TEST(SceneZadaradud, WallpapersRunSideBySide) {
-  const TestWallpaper red("1 0 0"), blue("0 0 1");
+  const PlainWallpaper red("1 0 0"), blue("0 0 1");
   TestHost first(71), second(72);
   first.play(red.project());
   second.play(blue.project());

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <fstream>
 #include <thread>
 
 #include "Platform/Dispatch/MainQueue.h"
@@ -55,23 +56,19 @@ TEST(PosterMailbox, AnswersTheLatestRequestWithItsContext) {
 
 TEST(PreviewImage, ComesFromTheWallpapersFolderOnly) {
   const testing::TemporaryFolder folder;
-  const auto write = [&](const std::string& name, const std::string& text) {
-    std::filesystem::create_directories((folder.path() / name).parent_path());
-    std::ofstream(folder.path() / name) << text;
-  };
-  write("outside.png", "x");
-  write("paper/preview.png", "x");
-  write("paper/own.jpg", "x");
+  folder.Write("outside.png", "x");
+  folder.Write("paper/preview.png", "x");
+  folder.Write("paper/own.jpg", "x");
   std::filesystem::create_symlink("../outside.png", folder.path() / "paper/link.png");
   const std::filesystem::path paper = folder.path() / "paper";
   const auto preview = [&](const std::string& declared) {
-    write("paper/project.json", R"({"preview":")" + declared + "\"}");
+    folder.Write("paper/project.json", R"({"preview":")" + declared + "\"}");
     return std::filesystem::path(surface::FindPreviewImage((paper / "project.json").string())).filename();
   };
   EXPECT_EQ(preview("own.jpg"), "own.jpg");
   for (const char* refused : {"../outside.png", "link.png", "/etc/hostname", "missing.png"})
     EXPECT_EQ(preview(refused), "preview.png") << refused;
-  write("paper/preview.jpg", "x");
+  folder.Write("paper/preview.jpg", "x");
   EXPECT_EQ(preview(""), "preview.jpg");
   EXPECT_EQ(surface::FindPreviewImage(""), "");
 }

@@ -7,7 +7,6 @@
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <memory>
 #include <string>
@@ -22,9 +21,9 @@ namespace zadaradud::testing {
 
 inline const std::filesystem::path kRoot = std::filesystem::path(ZORVANE_TESTS).parent_path();
 
-class TestWallpaper {
+class PlainWallpaper {
  public:
-  explicit TestWallpaper(const std::string& colour = "1 0 0") {
+  explicit PlainWallpaper(const std::string& colour = "1 0 0") {
     write("project.json", R"({"type":"scene","file":"scene.json","general":{"properties":{}}})");
     writeScene(colour);
   }
@@ -35,10 +34,7 @@ class TestWallpaper {
       "image":"models/util/solidlayer.json","origin":"32 18 0","color":")" +
                             colour + R"("}]})");
   }
-  void write(const std::string& name, const std::string& text) const {
-    std::filesystem::create_directories((folder_.path() / name).parent_path());
-    std::ofstream(folder_.path() / name, std::ios::binary) << text;
-  }
+  void write(const std::string& name, const std::string& text) const { folder_.Write(name, text); }
   std::filesystem::path path() const { return folder_.path(); }
   std::string project() const { return (folder_.path() / "project.json").string(); }
 
