@@ -8,11 +8,6 @@
 #include "Scene/Scene.h"
 
 namespace zadaradud {
-namespace {
-
-double Share(double value) { return std::isfinite(value) ? std::clamp(value, 0.0, 1.0) : 0.5; }
-
-}  // namespace
 
 void RenderHandler::setPresentation(RenderCommand command, const looper::Message& message) {
   std::int32_t integer = 0;
@@ -43,7 +38,7 @@ void RenderHandler::setPresentation(RenderCommand command, const looper::Message
     case RenderCommand::SetFraming: {
       std::shared_ptr<ZadaradudFraming> framing;
       if (!message.findObject("value", &framing) || !framing) break;
-      presentation_.framing = {Share(framing->panX), Share(framing->panY)};
+      presentation_.framing = {FramingOrMiddle(framing->panX), FramingOrMiddle(framing->panY)};
       if (rendererReady()) renderer_->SetZadaradudFraming(presentation_.framing);
       break;
     }

@@ -22,12 +22,6 @@ struct SceneZadaradudConfig {
   bool hasPropertyOverride = false;  // off: forget the saved choices
 };
 
-// Which part of the scene shows when it is larger than the surface, from 0 to 1.
-struct ZadaradudFraming {
-  double panX = 0.5;
-  double panY = 0.5;
-};
-
 // Where scripts keep what they store.
 struct SceneScriptStorageConfig {
   std::string directory;

@@ -1,7 +1,6 @@
 #include "Scene/Host/SceneZadaradud.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "Scene/Host/HostCallbacks.h"
@@ -69,9 +68,8 @@ bool SceneZadaradud::setPropertyObject(const std::string& name, std::shared_ptr<
 }
 
 bool SceneZadaradud::setFraming(const ZadaradudFraming& framing) {
-  const auto share = [](double value) { return std::isfinite(value) ? std::clamp(value, 0.0, 1.0) : 0.5; };
-  return setPropertyObject(
-      "framing", std::make_shared<ZadaradudFraming>(ZadaradudFraming{share(framing.panX), share(framing.panY)}));
+  const ZadaradudFraming kept{FramingOrMiddle(framing.panX), FramingOrMiddle(framing.panY)};
+  return setPropertyObject("framing", std::make_shared<ZadaradudFraming>(kept));
 }
 
 bool SceneZadaradud::initSurface(const RenderInitInfo& info) {

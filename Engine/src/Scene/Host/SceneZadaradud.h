@@ -11,6 +11,7 @@
 #include "Looper/Message.h"
 #include "Scene/Host/RenderInitInfo.h"
 #include "Scene/Host/SceneHostRecords.h"
+#include "Scene/MetalRender/Surface/ScalingLayout.h"
 #include "Scene/SceneBackendSelection.h"
 #include "Scene/SceneQuality.h"
 #include "Scene/WeUserOptions.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Scene/Host/SceneHostRecords.h"
 #include "Scene/MetalRender/MetalRenderImpl.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"

@@ -14,7 +14,6 @@ namespace zadaradud {
 
 class RendererCounters;
 class Scene;
-struct ZadaradudFraming;
 
 // How much of the scene its cameras show on a surface of another shape.
 enum class FillMode : std::uint8_t { Canvas = 0, Fit = 1, Fill = 2 };
@@ -41,10 +40,12 @@ struct MetalRenderInitInfo {
   std::uint16_t width = 0, height = 0;
   std::uint16_t requestedWidth = 0, requestedHeight = 0;
   double scale = 1;
-  std::function<void()> displayChanged;
-  std::function<MetalDisplayCharacteristics(std::uint32_t displayId)> displayCharacteristics;
   bool hdrAllowed = true;
   std::uint32_t displayId = 0;
+
+  // Not called yet: there is no output of extended range, and no poster is captured.
+  std::function<void()> displayChanged;
+  std::function<MetalDisplayCharacteristics(std::uint32_t displayId)> displayCharacteristics;
   std::function<bool()> posterRequested;
   // Called on the GPU's completion thread.
   std::function<void(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra)>

@@ -18,6 +18,12 @@ enum class ZadaradudScalingMode : std::uint8_t {
 
 std::optional<ZadaradudScalingMode> ZadaradudScalingModeFromValue(std::int64_t value);
 
+// Which part of the scene shows when it is larger than the surface, from 0 to 1.
+struct ZadaradudFraming {
+  double panX = 0.5;
+  double panY = 0.5;
+};
+
 // In pixels, y grows downward.
 struct PixelRect {
   std::int32_t x = 0, y = 0, width = 0, height = 0;
