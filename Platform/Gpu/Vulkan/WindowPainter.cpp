@@ -19,11 +19,38 @@ VkSurfaceFormatKHR windowFormat(const Driver& driver, VkSurfaceKHR surface, bool
   vkGetPhysicalDeviceSurfaceFormatsKHR(driver.physical, surface, &count, nullptr);
   std::vector<VkSurfaceFormatKHR> all(count);
   vkGetPhysicalDeviceSurfaceFormatsKHR(driver.physical, surface, &count, all.data());
-  const auto wanted = encoding ? std::array{VK_FORMAT_B8G8R8A8_SRGB, VK_FORMAT_R8G8B8A8_SRGB}
-                               : std::array{VK_FORMAT_B8G8R8A8_UNORM, VK_FORMAT_R8G8B8A8_UNORM};
-  const auto found = std::find_first_of(all.begin(), all.end(), wanted.begin(), wanted.end(),
-                                        [](const auto& each, VkFormat format) { return each.format == format; });
-  return found == all.end() ? VkSurfaceFormatKHR{} : *found;
+  const std::vector<VkFormat> wishes =
+      encoding ? std::vector{VK_FORMAT_B8G8R8A8_SRGB, VK_FORMAT_R8G8B8A8_SRGB}
+               : std::vector{VK_FORMAT_B8G8R8A8_UNORM, VK_FORMAT_R8G8B8A8_UNORM,  // then desktops with 30 bits
+                             VK_FORMAT_A2R10G10B10_UNORM_PACK32, VK_FORMAT_A2B10G10R10_UNORM_PACK32};
+  for (const VkFormat wish : wishes)
+    for (const VkSurfaceFormatKHR& each : all)
+      if (each.format == wish && each.colorSpace == VK_COLOR_SPACE_SRGB_NONLINEAR_KHR) return each;
+  return {};
+}
+
+// A new picture takes the place of one that still waits for the display, where the driver can do that. Else presenting
+// may wait, for as long as something hides the window, while all other work for the card waits behind it.
+VkPresentModeKHR presentMode(const Driver& driver, VkSurfaceKHR surface) {
+  uint32_t count = 0;
+  vkGetPhysicalDeviceSurfacePresentModesKHR(driver.physical, surface, &count, nullptr);
+  std::vector<VkPresentModeKHR> all(count);
+  vkGetPhysicalDeviceSurfacePresentModesKHR(driver.physical, surface, &count, all.data());
+  const bool replaces = std::find(all.begin(), all.end(), VK_PRESENT_MODE_MAILBOX_KHR) != all.end();
+  return replaces ? VK_PRESENT_MODE_MAILBOX_KHR : VK_PRESENT_MODE_FIFO_KHR;
+}
+
+VkCompositeAlphaFlagBitsKHR opacity(const VkSurfaceCapabilitiesKHR& can) {
+  const VkCompositeAlphaFlagsKHR all = can.supportedCompositeAlpha;
+  if (all & VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR) return VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR;
+  return VkCompositeAlphaFlagBitsKHR(all & (~all + 1));  // the first of them
+}
+
+// Some windows have a size of their own, others take that of the pictures that they are given.
+VkExtent2D sizeOf(const VkSurfaceCapabilitiesKHR& can, const TextureDesc& picture) {
+  if (can.currentExtent.width != UINT32_MAX) return can.currentExtent;
+  return {std::clamp(picture.width, can.minImageExtent.width, can.maxImageExtent.width),
+          std::clamp(picture.height, can.minImageExtent.height, can.maxImageExtent.height)};
 }
 
 VkOffset3D corner(uint32_t width, uint32_t height) { return {int32_t(width), int32_t(height), 1}; }
@@ -71,63 +98,61 @@ bool WindowPainter::ready() {
 
 void WindowPainter::paint(const Ref<Texture>& picture) {
   auto& texture = static_cast<VulkanTexture&>(*picture);
-  const bool encoding = encodes(texture.desc().format);
-  const VkExtent2D wanted{texture.desc().width, texture.desc().height};
-  // A window that changed its size since the last picture shows that only when it is painted.
+  // A window that changed its size since the last picture may show that only when it is painted.
   for (int attempt = 0; attempt < 2; ++attempt) {
-    if ((!swapchain_ || encoding_ != encoding || resized()) && !rebuild(encoding, wanted)) return;
     uint32_t image;
+    if (!prepareImages(texture.desc())) return;
     if (!acquire(image)) continue;
-    if (!copy(texture, images_[image])) return;
+    outdated_ = !copy(texture, images_[image]);  // then its images stay taken
+    if (outdated_) return;
     const VkPresentInfoKHR info{.sType = VK_STRUCTURE_TYPE_PRESENT_INFO_KHR,
                                 .swapchainCount = 1,
                                 .pSwapchains = &swapchain_,
                                 .pImageIndices = &image};
     const VkResult result = device_->work.present(info);
-    if (result == VK_SUCCESS) return;
-    rebuild(encoding, wanted);
-    if (result == VK_SUBOPTIMAL_KHR) return;
+    outdated_ = result != VK_SUCCESS;
+    if (result == VK_SUCCESS || result == VK_SUBOPTIMAL_KHR) return;
   }
 }
 
-// Not every driver tells when the window has another size than its images.
-bool WindowPainter::resized() const {
+// Not every driver tells when the window has another size than its images, so this asks.
+bool WindowPainter::prepareImages(const TextureDesc& picture) {
   VkSurfaceCapabilitiesKHR can;
   if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(device_->driver.physical, surface_, &can) != VK_SUCCESS) return false;
-  const VkExtent2D now = can.currentExtent;
-  return now.width != UINT32_MAX && (now.width != size_.width || now.height != size_.height);
+  const VkExtent2D size = sizeOf(can, picture);
+  const bool encoding = encodes(picture.format);
+  if (swapchain_ && !outdated_ && encoding_ == encoding && size_.width == size.width && size_.height == size.height)
+    return true;
+  size_ = size;
+  encoding_ = encoding;
+  return rebuild(can);
 }
 
-bool WindowPainter::rebuild(bool encoding, VkExtent2D wanted) {
+bool WindowPainter::rebuild(const VkSurfaceCapabilitiesKHR& can) {
   const Driver& driver = device_->driver;
   const VkSwapchainKHR old = std::exchange(swapchain_, {});
-  VkSurfaceCapabilitiesKHR can;
-  VkResult result = vkGetPhysicalDeviceSurfaceCapabilitiesKHR(driver.physical, surface_, &can);
-  size_ = can.currentExtent.width == UINT32_MAX
-              ? VkExtent2D{std::clamp(wanted.width, can.minImageExtent.width, can.maxImageExtent.width),
-                           std::clamp(wanted.height, can.minImageExtent.height, can.maxImageExtent.height)}
-              : can.currentExtent;
-  const VkSurfaceFormatKHR format = windowFormat(driver, surface_, encoding);
-  if (result == VK_SUCCESS && format.format && size_.width && size_.height) {
+  const VkSurfaceFormatKHR format = windowFormat(driver, surface_, encoding_);
+  const uint32_t wanted = can.minImageCount + 1;
+  if (format.format && size_.width && size_.height) {
     const VkSwapchainCreateInfoKHR info{
         .sType = VK_STRUCTURE_TYPE_SWAPCHAIN_CREATE_INFO_KHR,
         .surface = surface_,
-        .minImageCount = can.maxImageCount ? std::min(can.minImageCount + 1, can.maxImageCount) : can.minImageCount + 1,
+        .minImageCount = can.maxImageCount ? std::min(wanted, can.maxImageCount) : wanted,
         .imageFormat = format.format,
         .imageColorSpace = format.colorSpace,
         .imageExtent = size_,
         .imageArrayLayers = 1,
         .imageUsage = VK_IMAGE_USAGE_TRANSFER_DST_BIT,
         .preTransform = can.currentTransform,
-        .compositeAlpha = VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR,
-        .presentMode = VK_PRESENT_MODE_FIFO_KHR,
+        .compositeAlpha = opacity(can),
+        .presentMode = presentMode(driver, surface_),
         .clipped = VK_TRUE,
         .oldSwapchain = old};
-    result = vkCreateSwapchainKHR(driver.device, &info, nullptr, &swapchain_);
+    if (vkCreateSwapchainKHR(driver.device, &info, nullptr, &swapchain_) != VK_SUCCESS) swapchain_ = {};
   }
   if (old) vkDestroySwapchainKHR(driver.device, old, nullptr);
   if (!swapchain_) return false;
-  encoding_ = encoding;
+  outdated_ = false;
   uint32_t count = 0;
   vkGetSwapchainImagesKHR(driver.device, swapchain_, &count, nullptr);
   images_.resize(count);
@@ -138,7 +163,7 @@ bool WindowPainter::acquire(uint32_t& image) {
   const VkDevice device = device_->driver.device;
   const VkResult result = vkAcquireNextImageKHR(device, swapchain_, kLongestWait, {}, acquired_, &image);
   if (result != VK_SUCCESS && result != VK_SUBOPTIMAL_KHR) {
-    if (result == VK_ERROR_OUT_OF_DATE_KHR) rebuild(encoding_, size_);
+    outdated_ = result == VK_ERROR_OUT_OF_DATE_KHR;
     return false;
   }
   vkWaitForFences(device, 1, &acquired_, VK_TRUE, UINT64_MAX);

@@ -14,8 +14,8 @@ class WindowPainter final : public Painter {
   void paint(const Ref<Texture>&) override;
 
  private:
-  bool resized() const;
-  bool rebuild(bool encoding, VkExtent2D wanted);
+  bool prepareImages(const TextureDesc& picture);  // false while the window cannot show any
+  bool rebuild(const VkSurfaceCapabilitiesKHR&);
   bool acquire(uint32_t& image);
   bool copy(VulkanTexture&, VkImage);
 
@@ -23,6 +23,7 @@ class WindowPainter final : public Painter {
   const VkSurfaceKHR surface_;
   VkFence acquired_{};
   VkSwapchainKHR swapchain_{};
+  bool outdated_ = false;  // the driver asks for new images
   bool encoding_ = false;  // its images hold sRGB values and are written in linear ones
   VkExtent2D size_{};
   std::vector<VkImage> images_;
