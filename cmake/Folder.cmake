@@ -9,12 +9,13 @@
 #   PRIVATE libs   libraries that nobody past this folder sees
 #   TEST libs      what only its tests and measurements use
 #   SOURCES dirs   subfolders whose files belong to it as well
+#   APART filter   tests that ctest shall not start one by one, because the folder adds them in a way of its own
 #
 # Tests and measurements find their fixtures under ZORVANE_TESTS, wherever they run.
 include(GoogleTest)
 
 function(zorvane_folder name)
-  cmake_parse_arguments(arg "" "" "INCLUDE;INNER;LINK;PRIVATE;TEST;SOURCES" ${ARGN})
+  cmake_parse_arguments(arg "" "APART" "INCLUDE;INNER;LINK;PRIVATE;TEST;SOURCES" ${ARGN})
 
   set(patterns "*.cpp")
   foreach(dir IN LISTS arg_SOURCES)
@@ -43,7 +44,11 @@ function(zorvane_folder name)
     target_include_directories(${name}_tests PRIVATE ${arg_INNER})
     target_compile_definitions(${name}_tests PRIVATE ZORVANE_TESTS="${CMAKE_SOURCE_DIR}/Tests")
     target_link_libraries(${name}_tests PRIVATE ${name} ${arg_PRIVATE} ${arg_TEST} zorvane_warnings GTest::gmock GTest::gtest_main)
-    gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+    set(filter "*")
+    if(arg_APART)
+      set(filter "-${arg_APART}")
+    endif()
+    gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." TEST_FILTER "${filter}" DISCOVERY_MODE PRE_TEST
       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
   endif()
 

@@ -42,9 +42,32 @@ TEST_F(PipelineTest, PipelinesNeedTheirStages) {
   EXPECT_FALSE(device->makePipeline(testLibrary(*device)->function("sample"), error)) << "computes nothing";
 }
 
-// Runs in a process of its own, started by the next test.
-TEST_F(PipelineTest, DISABLED_FindsWhatAnotherProcessArchived) {
-  const auto archive = device->makeArchive(std::getenv("ZORVANE_TEST_ARCHIVE"), error);
+class ArchiveTest : public PipelineTest {
+ protected:
+  void SetUp() override {
+    PipelineTest::SetUp();
+    // A second process that runs the same test uses the same file.
+    const auto path = std::filesystem::temp_directory_path() / ("zorvane-archive-" + std::to_string(getpid()));
+    setenv("ZORVANE_TEST_ARCHIVE", path.c_str(), 0);
+    file = std::getenv("ZORVANE_TEST_ARCHIVE");
+  }
+  void TearDown() override {
+    std::filesystem::remove(file);
+    unsetenv("ZORVANE_TEST_ARCHIVE");
+  }
+
+  bool collect() {
+    const auto archive = device->makeArchive("", error);
+    return archive && archive->add(desc(), error) && archive->save(file, error);
+  }
+
+  std::string file;
+};
+
+TEST_F(ArchiveTest, FindsWhatAnotherProcessCollected) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a program started anew, which runs this test up to its own end
+  EXPECT_EXIT(std::_Exit(collect() ? 0 : 1), testing::ExitedWithCode(0), "");
+  const auto archive = device->makeArchive(file, error);
   ASSERT_TRUE(archive) << error;
   auto known = desc(), unknown = desc(Format::BGRA8);
   known.archives = unknown.archives = {archive};
@@ -54,35 +77,31 @@ TEST_F(PipelineTest, DISABLED_FindsWhatAnotherProcessArchived) {
   EXPECT_EQ(archive->hits(), 1u);
 }
 
-TEST_F(PipelineTest, AnotherProcessFindsArchivedPipelines) {
-  const auto path = std::filesystem::temp_directory_path() / ("zorvane-archive-" + std::to_string(getpid()));
-  EXPECT_FALSE(device->makeArchive(path, error)) << "there is none yet";
-  auto archive = device->makeArchive("", error);
+TEST_F(ArchiveTest, TakesPipelinesTwiceButNothingIncomplete) {
+  const auto archive = device->makeArchive("", error);
   ASSERT_TRUE(archive);
   EXPECT_TRUE(archive->add(desc(), error));
   EXPECT_TRUE(archive->add(desc(), error));
   EXPECT_FALSE(archive->add({}, error));
-  ASSERT_TRUE(archive->save(path, error)) << error;
   EXPECT_FALSE(archive->save("/nowhere/archive", error));
+}
 
-  setenv("ZORVANE_TEST_ARCHIVE", path.c_str(), 1);
-  const auto self = std::filesystem::read_symlink("/proc/self/exe").string();
-  EXPECT_EQ(
-      std::system((self + " --gtest_also_run_disabled_tests --gtest_filter=*DISABLED_FindsWhat* >/dev/null").c_str()),
-      0);
-
-  // One changed byte anywhere, or a missing end, and the file is refused.
-  std::ifstream file(path, std::ios::binary);
-  const std::string whole(std::istreambuf_iterator<char>(file), {});
+TEST_F(ArchiveTest, OnlyWholeFilesAreOpened) {
+  EXPECT_FALSE(device->makeArchive(file, error)) << "there is none yet";
+  EXPECT_FALSE(device->makeArchive("/tmp", error)) << "a folder cannot be read, as a failing disk";
+  ASSERT_TRUE(collect()) << error;
+  ASSERT_TRUE(device->makeArchive(file, error)) << error;
+  std::ifstream saved(file, std::ios::binary);
+  const std::string whole(std::istreambuf_iterator<char>(saved), {});
+  // One changed byte anywhere, or a missing end.
   for (const size_t at : {size_t(0), size_t(10), whole.size() / 2, whole.size() - 1, whole.size()}) {
     std::string damaged = whole;
     at < whole.size() ? void(damaged[at] ^= 1) : damaged.resize(whole.size() - 9);
-    std::ofstream(path, std::ios::binary | std::ios::trunc) << damaged;
+    std::ofstream(file, std::ios::binary | std::ios::trunc) << damaged;
     error.clear();
-    EXPECT_FALSE(device->makeArchive(path, error)) << at;
+    EXPECT_FALSE(device->makeArchive(file, error)) << at;
     EXPECT_FALSE(error.empty());
   }
-  std::filesystem::remove(path);
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <cerrno>
 #include <cstring>
 #include <fstream>
-#include <iterator>
 #include <sstream>
 
 #include "Platform/Gpu/Vulkan/ContentHash.h"
@@ -16,13 +15,15 @@ namespace {
 // The file: the head, the hashes of its pipelines, the driver's memory, and a hash of all that.
 struct Head {
   char magic[8] = {'Z', 'V', 'P', 'I', 'P', 'E', 'S', '1'};
-  uint8_t device[VK_UUID_SIZE]{}, driver[VK_UUID_SIZE]{}, cache[VK_UUID_SIZE]{};
+  struct {
+    uint8_t device[VK_UUID_SIZE], driver[VK_UUID_SIZE], cache[VK_UUID_SIZE];
+  } writer{};
   uint64_t pipelines = 0, memoryBytes = 0;
 
   explicit Head(const Driver& from) {
-    std::memcpy(device, from.ids.deviceUUID, VK_UUID_SIZE);
-    std::memcpy(driver, from.ids.driverUUID, VK_UUID_SIZE);
-    std::memcpy(cache, from.properties.pipelineCacheUUID, VK_UUID_SIZE);
+    std::memcpy(writer.device, from.ids.deviceUUID, VK_UUID_SIZE);
+    std::memcpy(writer.driver, from.ids.driverUUID, VK_UUID_SIZE);
+    std::memcpy(writer.cache, from.properties.pipelineCacheUUID, VK_UUID_SIZE);
   }
 };
 
@@ -54,7 +55,7 @@ bool parse(std::string_view file, const Driver& driver, Contents& contents, std:
     error = "it is damaged";
     return false;
   }
-  if (std::memcmp(head.device, own.device, 3 * VK_UUID_SIZE)) {
+  if (std::memcmp(&head.writer, &own.writer, sizeof own.writer)) {
     error = "another card or driver wrote it";
     return false;
   }
@@ -77,8 +78,9 @@ Ref<VulkanArchive> VulkanArchive::make(VulkanDevice& device, const std::string& 
       error = std::strerror(errno);
       return nullptr;
     }
-    const std::string bytes(std::istreambuf_iterator<char>(file), {});
-    if (!parse(bytes, device.driver, contents, error)) return nullptr;
+    std::ostringstream bytes;
+    bytes << file.rdbuf();  // on a failing disk this comes out short, where iterators would throw
+    if (!parse(bytes.view(), device.driver, contents, error)) return nullptr;
   }
   auto archive = std::make_shared<VulkanArchive>(device);
   archive->known_ = std::move(contents.pipelines);
