@@ -144,6 +144,22 @@ TEST_F(RenderPassTest, APassReadsItsOwnTargetAsItWas) {
   EXPECT_EQ(pixels(output), (std::vector<Pixel>{kRed, kGreen, kRed, kGreen}));
 }
 
+TEST_F(RenderPassTest, EachPassOfABufferReadsWhatTheOneBeforeLeft) {
+  const auto output = target(2, 2);
+  const auto buffer = queue->commandBuffer();
+  buffer->render({.color = {.texture = output, .load = Load::Clear, .clear = {0.2, 0, 0, 0.2}}})->end();
+  const auto doubling = testPipeline(*device, "fullScreen", "texel", Format::RGBA8,
+                                     {.blend = {.on = true, .dstRgb = Factor::One, .dstAlpha = Factor::One}});
+  for (int pass = 0; pass < 2; ++pass) {
+    const auto encoder = buffer->render({.color = {.texture = output, .load = Load::Load}});
+    encoder->setPipeline(doubling);
+    encoder->setTexture(Stage::Fragment, output, 0);
+    encoder->draw(Prim::Triangles, 0, 3);
+  }
+  buffer->commit();
+  EXPECT_EQ(pixels(output)[3], (Pixel{204, 0, 0, 204}));
+}
+
 TEST_F(RenderPassTest, DepthIsReadPlainlyAndCompared) {
   const auto depth = target(2, 1, Format::D32F);
   const std::array<float, 2> values{0.2f, 0.8f};

@@ -96,6 +96,19 @@ int speedRank(VkPhysicalDevice physical) {
   }
 }
 
+// All that serve. A card may still refuse to open, say after an update of its driver; then the next one has to do.
+std::vector<VkPhysicalDevice> fastestFirst(VkInstance instance) {
+  uint32_t count = 0;
+  vkEnumeratePhysicalDevices(instance, &count, nullptr);
+  std::vector<VkPhysicalDevice> cards(count);
+  vkEnumeratePhysicalDevices(instance, &count, cards.data());
+  cards.resize(count);
+  std::erase_if(cards, [](VkPhysicalDevice each) { return !serves(each); });
+  std::stable_sort(cards.begin(), cards.end(),
+                   [](auto left, auto right) { return speedRank(left) < speedRank(right); });
+  return cards;
+}
+
 // A software driver draws in the program's own heap, with fresh memory for each frame. The C library would hand it back
 // to the system every time, and a frame of a thousand draws would take twenty times as long.
 void keepHeapForSoftwareDriver() {
@@ -114,8 +127,10 @@ void keepLoaded(PFN_vkVoidFunction ofDriver) {
 
 std::unique_ptr<Driver> Driver::open() {
   auto driver = std::make_unique<Driver>();
-  if (!driver->openInstance() || !driver->openDevice()) return nullptr;
-  return driver;
+  if (!driver->openInstance()) return nullptr;
+  for (const VkPhysicalDevice card : fastestFirst(driver->instance))
+    if (driver->openDevice(card)) return driver;
+  return nullptr;
 }
 
 bool Driver::openInstance() {
@@ -168,15 +183,8 @@ bool Driver::openInstance() {
   return true;
 }
 
-bool Driver::openDevice() {
-  uint32_t count = 0;
-  vkEnumeratePhysicalDevices(instance, &count, nullptr);
-  std::vector<VkPhysicalDevice> devices(count);
-  vkEnumeratePhysicalDevices(instance, &count, devices.data());
-  std::erase_if(devices, [](VkPhysicalDevice each) { return !serves(each); });
-  if (devices.empty()) return false;
-  physical = *std::min_element(devices.begin(), devices.end(),
-                               [](auto left, auto right) { return speedRank(left) < speedRank(right); });
+bool Driver::openDevice(VkPhysicalDevice card) {
+  physical = card;
   family = uint32_t(graphicsFamily(physical));
 
   ids = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_ID_PROPERTIES};

@@ -35,7 +35,7 @@ class Driver {
 
  private:
   bool openInstance();
-  bool openDevice();
+  bool openDevice(VkPhysicalDevice);
 
   VkDebugUtilsMessengerEXT messenger_{};
   PFN_vkSetDebugUtilsObjectNameEXT setName_{};

@@ -17,6 +17,11 @@ namespace {
 
 constexpr VkDeviceSize kImageBlock = 32 << 20, kBufferBlock = 4 << 20;
 
+// Other kinds of memory want features or images of their own.
+constexpr VkMemoryPropertyFlags kPlainMemory =
+    VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT | VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT |
+    VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
+
 // The first type that has all wanted properties; the wishes are listed from best to least.
 int memoryType(const Driver& driver, uint32_t allowed, std::initializer_list<VkMemoryPropertyFlags> wishes) {
   for (const VkMemoryPropertyFlags wish : wishes)
@@ -41,8 +46,15 @@ MemoryPools::~MemoryPools() {
 }
 
 MemoryPiece MemoryPools::forImage(const VkMemoryRequirements& needs) {
-  const int type = memoryType(driver_, needs.memoryTypeBits, {VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT, 0});
-  return type < 0 ? MemoryPiece() : allocate(needs, uint32_t(type), true);
+  // When the card is full, the machine's own memory does as well, only slower.
+  for (const VkMemoryPropertyFlags place : {VkMemoryPropertyFlags(VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT), 0u})
+    for (uint32_t type = 0; type < driver_.memory.memoryTypeCount; ++type) {
+      const VkMemoryPropertyFlags has = driver_.memory.memoryTypes[type].propertyFlags;
+      if (!(needs.memoryTypeBits >> type & 1) || has & ~kPlainMemory) continue;
+      if ((has & VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT) != place) continue;
+      if (MemoryPiece piece = allocate(needs, type, true)) return piece;
+    }
+  return {};
 }
 
 MemoryPiece MemoryPools::forBuffer(const VkMemoryRequirements& needs) {

@@ -88,15 +88,20 @@ Recorder::Slice Recorder::store(Bytes bytes) {
   return slice;
 }
 
-VulkanTexture* Recorder::scratch(const TextureDesc& desc) {
+VulkanTexture* Recorder::takeScratch(const TextureDesc& desc) {
   for (Scratch& each : scratch_) {
-    if (each.used || each.texture->desc() != desc) continue;
-    each.used = true;
+    if (each.taken || each.texture->desc() != desc) continue;
+    each.taken = each.used = true;
     return each.texture.get();
   }
   auto texture = VulkanTexture::make(device_, desc);
   if (!texture) return nullptr;
-  return scratch_.emplace_back(Scratch{std::move(texture), true}).texture.get();
+  return scratch_.emplace_back(Scratch{std::move(texture), true, true}).texture.get();
+}
+
+void Recorder::giveBackScratch(const VulkanTexture* texture) {
+  for (Scratch& each : scratch_)
+    if (each.texture.get() == texture) each.taken = false;
 }
 
 }  // namespace gpu

@@ -46,8 +46,9 @@ class Recorder {
 
   DescriptorSets& descriptorSets() { return descriptorSets_; }
 
-  // A texture to use within this recording only; recordings that follow each other share its memory.
-  VulkanTexture* scratch(const TextureDesc&);
+  // A texture for one pass; who takes it gives it back at the end of that pass, for the next one or the next recording.
+  VulkanTexture* takeScratch(const TextureDesc&);
+  void giveBackScratch(const VulkanTexture*);
 
   std::vector<PassRecord>& passes() { return passes_; }  // what render passes it holds, for reports
 
@@ -56,7 +57,8 @@ class Recorder {
 
   struct Scratch {
     Ref<VulkanTexture> texture;
-    bool used = false;
+    bool taken = false;
+    bool used = false;  // by this recording
   };
 
   VulkanDevice& device_;

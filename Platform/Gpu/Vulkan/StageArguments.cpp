@@ -36,7 +36,7 @@ bool StageArguments::prepare(VulkanDevice& device, Recorder& recorder, const Sta
   cutShort_ = collectOffsets(layout);
   if (stale || cutShort_ || wasCutShort) {
     set_ = layout.bindings.empty() ? VkDescriptorSet{} : findSet(device, recorder, layout);
-    layout_ = &layout;
+    layout_ = set_ || layout.bindings.empty() ? &layout : nullptr;  // without memory, the next draw tries again
   }
   movedBuffers_ = newBuffers_ = 0;
   newPictures_ = false;

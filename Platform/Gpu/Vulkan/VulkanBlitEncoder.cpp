@@ -60,6 +60,7 @@ void VulkanBlitEncoder::generateMipmaps(const Ref<Texture>& of) {
   constexpr VkFormatFeatureFlags needed = VK_FORMAT_FEATURE_BLIT_SRC_BIT | VK_FORMAT_FEATURE_BLIT_DST_BIT;
   if ((device_->driver.features(texture.format()) & needed) != needed) return;
   recorder_.keep(texture);
+  const bool depth = texture.aspect() & VK_IMAGE_ASPECT_DEPTH_BIT;  // never blended, even by cards that filter it
   for (uint32_t level = 1; level < texture.desc().levels; ++level) {
     recorder_.barrier();
     const VkImageBlit2 region{.sType = VK_STRUCTURE_TYPE_IMAGE_BLIT_2,
@@ -74,7 +75,7 @@ void VulkanBlitEncoder::generateMipmaps(const Ref<Texture>& of) {
                                 .dstImageLayout = VK_IMAGE_LAYOUT_GENERAL,
                                 .regionCount = 1,
                                 .pRegions = &region,
-                                .filter = texture.samplesNearestOnly() ? VK_FILTER_NEAREST : VK_FILTER_LINEAR};
+                                .filter = depth || texture.samplesNearestOnly() ? VK_FILTER_NEAREST : VK_FILTER_LINEAR};
     vkCmdBlitImage2(recorder_.commands(), &info);
   }
 }

@@ -43,7 +43,7 @@ Ref<VulkanDevice> VulkanDevice::open() {
   auto driver = Driver::open();
   if (!driver) return nullptr;
   auto device = std::make_shared<VulkanDevice>(std::move(driver));
-  return device->plainSampler_ ? device : nullptr;
+  return device->plainSampler_ && device->work.ready() ? device : nullptr;
 }
 
 VulkanDevice::VulkanDevice(std::unique_ptr<Driver> opened)
@@ -60,9 +60,10 @@ uint64_t VulkanDevice::registryId() const {
 }
 
 bool VulkanDevice::supportsSamples(uint32_t samples) const {
-  const VkPhysicalDeviceLimits& limits = driver.properties.limits;
+  const VkPhysicalDeviceLimits& limits = driver.properties.limits;  // our targets are read by shaders, too
   return (samples & (samples - 1)) == 0 &&
-         (limits.framebufferColorSampleCounts & limits.framebufferDepthSampleCounts & samples);
+         (limits.framebufferColorSampleCounts & limits.framebufferDepthSampleCounts &
+          limits.sampledImageColorSampleCounts & limits.sampledImageDepthSampleCounts & samples);
 }
 
 uint32_t VulkanDevice::maxTextureSide() const {

@@ -64,6 +64,9 @@ bool VulkanRenderEncoder::canDraw(const RenderPassDesc& pass) {
   const auto fits = [](const Attachment& each) {
     return !each.texture || (isTarget(each.texture) && (!each.resolve || isTarget(each.resolve)));
   };
+  if (pass.color.texture && pass.depth.texture &&
+      pass.color.texture->desc().samples != pass.depth.texture->desc().samples)
+    return false;
   return (pass.color.texture || pass.depth.texture) && fits(pass.color) && fits(pass.depth);
 }
 
@@ -201,7 +204,7 @@ VulkanTexture* VulkanRenderEncoder::readable(VulkanTexture* texture) {
   Snapshot& snapshot = snapshots_[size_t(target - targets)];
   if (snapshot.target || begun_) return snapshot.copy;
   snapshot.target = texture;
-  snapshot.copy = recorder_.scratch(texture->desc());
+  snapshot.copy = recorder_.takeScratch(texture->desc());
   if (snapshot.copy) {
     copyTexture(recorder_, *texture, *snapshot.copy, texture->desc().levels);
     recorder_.barrier();
@@ -301,7 +304,10 @@ bool VulkanRenderEncoder::bindArguments() {
   std::array<uint32_t, 62> offsets;
   uint32_t count = 0, offsetCount = 0;
   for (size_t stage = vertex ? 0 : 1; stage < (fragment ? 2u : 1u); ++stage) {
-    if (!arguments_[stage].set()) return false;
+    if (!arguments_[stage].set()) {
+      boundLayout_ = nullptr;  // whatever changed is still to be bound
+      return false;
+    }
     sets[count++] = arguments_[stage].set();
     for (const uint32_t offset : arguments_[stage].offsets()) offsets[offsetCount++] = offset;
   }
@@ -364,6 +370,7 @@ void VulkanRenderEncoder::end() {
   if (!begun_) begin();
   while (groups_) popGroup();
   vkCmdEndRendering(recorder_.commands());
+  for (const Snapshot& each : snapshots_) recorder_.giveBackScratch(each.copy);
   ended_ = true;
   buffer_->closed();
   if (pass_.depth.texture && resolves(pass_.depth) && pass_.resolveDepthMin)

@@ -26,7 +26,7 @@ bool makesSense(const TextureDesc& desc, uint32_t maxSide) {
   if (desc.format == Format::Invalid || !desc.width || !desc.height || !desc.depth || !desc.levels) return false;
   if (desc.width > maxSide || desc.height > maxSide || desc.depth > 2048) return false;
   if (desc.type == TexType::D2MS ? desc.samples < 2 || desc.levels > 1 : desc.samples != 1) return false;
-  if (desc.type != TexType::D3 && desc.depth != 1) return false;
+  if (desc.type == TexType::D3 ? bool(desc.usage & Target) : desc.depth != 1) return false;
   return desc.levels <= uint32_t(std::bit_width(std::max({desc.width, desc.height, desc.depth})));
 }
 

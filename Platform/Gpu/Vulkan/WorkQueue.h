@@ -16,7 +16,8 @@ class VulkanCommandBuffer;
 class WorkQueue {
  public:
   explicit WorkQueue(VulkanDevice&);
-  ~WorkQueue();  // waits for all work
+  ~WorkQueue();                             // waits for all work
+  bool ready() const { return timeline_; }  // false when the driver had no memory for it
 
   std::unique_ptr<Recorder> recorder();  // begun; none when the driver has no memory left
   void recycle(std::unique_ptr<Recorder>);
