@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <string>
 
 namespace xlat::backend::depth {
@@ -48,12 +48,12 @@ TEST(Depth, CountsStructuresWithinStructures) {
 }
 
 TEST(Depth, HostileTextsTakeOnePass) {
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   stack_cost(repeat("/*", 2'000'000));
   stack_cost(repeat("else ", 1'000'000));
   stack_cost(repeat("; /**/", 500'000));
   struct_depth(repeat("struct a{)", 400'000));
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 #include <map>
 #include <regex>
 #include <string>
@@ -214,10 +214,10 @@ TEST(MslBackend, HostileTextsAreRefusedBeforeTheyCostMuch) {
       {"void main() { float a = 1.0; " + repeat("if (a > 0.5) a += 1.0; ", 2000) + "}", "more than 800 branches"},
       {"void main() { " + repeat(";", 200000) + "}", "too long"},
   };
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   for (const auto& [text, message] : cases)
     EXPECT_THAT(refusal(StageKind::Fragment, text), HasSubstr(message)) << text.substr(0, 200);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
 }
 
 TEST(MslBackend, RefusalsSayWhatIsWrongAndWhere) {

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <fstream>
 #include <random>
 
@@ -98,11 +98,11 @@ TEST(Expand, HostileTextsEndSoon) {
       {"more tokens than a stage may have", repeated(1'000'001, "x "), "macro expansion is too large"},
   };
   for (const auto& test : cases) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     const std::string text = expanded(test.text);
-    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    const std::clock_t used = std::clock() - start;
     EXPECT_THAT(text.substr(0, 100), HasSubstr(test.outcome)) << test.name;
-    EXPECT_LT(seconds.count(), 30) << test.name;
+    EXPECT_LT(used, 30 * CLOCKS_PER_SEC) << test.name;
   }
 }
 

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
+#include <ctime>
 #include <fstream>
 #include <random>
 #include <sstream>
@@ -192,11 +192,11 @@ TEST(Preprocess, HostileTextsEndSoon) {
       {"many macros before the first line", defines + "#else", {}, "unmatched #else directive"},
   };
   for (const auto& test : cases) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     const std::string text = text_of(test.source, test.includes);
-    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    const std::clock_t used = std::clock() - start;
     EXPECT_THAT(text.substr(0, 300), HasSubstr(test.outcome)) << test.name;
-    EXPECT_LT(seconds.count(), 30) << test.name;
+    EXPECT_LT(used, 30 * CLOCKS_PER_SEC) << test.name;
   }
 }
 

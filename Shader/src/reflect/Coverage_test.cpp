@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <bit>
-#include <chrono>
+#include <ctime>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -116,11 +116,11 @@ TEST(Coverage, RepeatedProductsAndCopiesStaySmall) {
     code += "float f" + now + " = f" + last + " * f" + last + "; vec4 c" + now + " = vec4(c" + last + ".w, c" + last +
             ".z, c" + last + ".y, c" + last + ".x);\n";
   }
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   EXPECT_EQ(colour(code + "colour = vec4(c59.xyz, f59); }"), "unknown");
   EXPECT_EQ(colour(code + "colour = vec4(c20.xyz, f3); }"),
             "tint0 tint1 tint2 fade0*fade0*fade0*fade0*fade0*fade0*fade0*fade0");
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 TEST(Coverage, AFragmentStageAlwaysWritesUnlessItMayDiscard) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <set>
 #include <string>
 
@@ -60,9 +60,9 @@ TEST(Reads, LongChainsThroughVariablesTakeOnePass) {
   code += "void main() {\n";
   for (int i = 0; i < kLength; ++i) code += "v" + std::to_string(i) + " = v" + std::to_string(i + 1) + ";\n";
   code += "v" + std::to_string(kLength) + " = a; colour = vec4(v0); }\n";
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   EXPECT_EQ(reads(code), (Names{{"a"}}));
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 }  // namespace
