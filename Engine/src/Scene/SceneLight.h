@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "Utils/Linalg.h"
 
@@ -14,6 +15,15 @@ class ScalarAnimationPlayback;
 class SceneNode;
 
 enum class LightKind : std::uint8_t { Point = 0, Spot = 1, Tube = 2, Directional = 3, None = 5 };
+
+// By the words of scene documents.
+constexpr LightKind LightKindOf(std::string_view word) {
+  if (word == "lpoint") return LightKind::Point;
+  if (word == "lspot") return LightKind::Spot;
+  if (word == "ltube") return LightKind::Tube;
+  if (word == "ldirectional") return LightKind::Directional;
+  return LightKind::None;
+}
 
 // A light of the scene, which owns it. Its node places it; scripts and settings change it while the scene runs.
 struct SceneLight {

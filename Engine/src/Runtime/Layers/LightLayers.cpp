@@ -41,14 +41,6 @@ Member FindMember(SceneLight& light, std::string_view name) {
   return {};
 }
 
-LightKind KindOf(std::string_view word) {
-  if (word == "lpoint") return LightKind::Point;
-  if (word == "lspot") return LightKind::Spot;
-  if (word == "ltube") return LightKind::Tube;
-  if (word == "ldirectional") return LightKind::Directional;
-  return LightKind::None;
-}
-
 void TellChange(const SceneLight& light) {
   if (light.onChange) light.onChange();
 }
@@ -106,7 +98,7 @@ std::optional<std::string> LightLayers::NodeLightKind(std::string_view name) con
 bool LightLayers::SetNodeLightKind(std::string_view name, std::string kindWord) {
   LightLayerBinding* const binding = Find(lightLayers_, name);
   if (!binding) return false;
-  const LightKind kind = KindOf(kindWord);
+  const LightKind kind = LightKindOf(kindWord);
   binding->kindWord = std::move(kindWord);
   if (std::exchange(binding->light->kind, kind) != kind) TellChange(*binding->light);
   return true;

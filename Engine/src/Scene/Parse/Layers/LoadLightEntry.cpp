@@ -28,17 +28,9 @@ using nlohmann::json;
 using wpscene::SettingIsDriven;
 using wpscene::WPLightObject;
 
-LightKind KindOf(std::string_view word) {
-  if (word == "lpoint") return LightKind::Point;
-  if (word == "lspot") return LightKind::Spot;
-  if (word == "ltube") return LightKind::Tube;
-  if (word == "ldirectional") return LightKind::Directional;
-  return LightKind::None;
-}
-
 std::unique_ptr<SceneLight> MakeLight(const WPLightObject& object, const EntryPlan& plan) {
   auto light = std::make_unique<SceneLight>();
-  light->kind = KindOf(object.light);
+  light->kind = LightKindOf(object.light);
   light->cookie = object.cookie;
   light->colour = {object.color[0], object.color[1], object.color[2]};
   light->radius = object.radius;
