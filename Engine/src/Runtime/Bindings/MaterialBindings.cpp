@@ -51,10 +51,7 @@ ShaderValue ConstantFrom(const DynamicValue& value) {
 ShaderValue ConstantAt(const MaterialConstantAnimation& animation, double frame) {
   std::array<float, 4> numbers{};
   const std::size_t count = std::clamp<std::size_t>(animation.count, 1, numbers.size());
-  for (std::size_t i = 0; i < count; ++i) {
-    const ScalarAnimation& curve = animation.curves[i];
-    numbers[i] = curve.Evaluate(curve.fps > 0 ? frame / curve.fps : 0);
-  }
+  for (std::size_t i = 0; i < count; ++i) numbers[i] = animation.curves[i].EvaluateFrame(frame);
   return {numbers.data(), count};
 }
 

@@ -17,16 +17,13 @@ namespace zadaradud {
 
 namespace {
 
-float ValueAt(const ScalarAnimation& curve, const ScalarAnimationPlayback& clock) {
-  return curve.Evaluate(curve.fps > 0 ? clock.frame / curve.fps : 0);
-}
-
 void MoveAlong(const CameraShotTimeline& timeline, SceneNode& node) {
   const auto& curves = timeline.origin;
   if (!timeline.clock || std::ranges::none_of(curves, [](const auto& curve) { return curve.has_value(); })) return;
   Vector3f origin = timeline.baseOrigin;
   for (std::size_t axis = 0; axis < curves.size(); ++axis)
-    if (curves[axis]) origin[axis] = ValueAt(*curves[axis], *timeline.clock) + (timeline.relative ? origin[axis] : 0);
+    if (curves[axis])
+      origin[axis] = curves[axis]->EvaluateFrame(timeline.clock->frame) + (timeline.relative ? origin[axis] : 0);
   node.SetTranslate(origin);
 }
 
@@ -55,8 +52,8 @@ void CameraBindings::FrameShots() {
     if (!shot.node->VisibleInTree()) continue;
     cameraShotActive_ = true;
     const Vector3f& place = shot.node->Translate();
-    framing.zoom =
-        timeline.clock && timeline.zoom ? ValueAt(*timeline.zoom, *timeline.clock) : shot.zoomValue->getFloat();
+    framing.zoom = timeline.clock && timeline.zoom ? timeline.zoom->EvaluateFrame(timeline.clock->frame)
+                                                   : shot.zoomValue->getFloat();
     framing.offset = shot.skipOffsetOnce ? Vector2f{} : Vector2f{place.x(), place.y()};
   }
 

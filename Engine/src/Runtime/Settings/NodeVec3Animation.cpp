@@ -5,8 +5,7 @@ namespace zadaradud {
 Vector3f NodeVec3Animation::Value() const {
   const double frame = clock ? clock->frame : 0;
   Vector3f value = offsets;
-  for (std::size_t i = 0; i < lanes.size(); ++i)
-    value[i] += lanes[i].Evaluate(lanes[i].fps > 0 ? frame / lanes[i].fps : 0);
+  for (std::size_t i = 0; i < lanes.size(); ++i) value[i] += lanes[i].EvaluateFrame(frame);
   return value;
 }
 

@@ -164,8 +164,6 @@ void ScalarAnimationPlayback::SetFrame(double newFrame) {
   if (std::isfinite(newFrame)) frame = std::clamp(newFrame, 0.0, std::max(animation.FrameCount(), 0.0));
 }
 
-float ScalarAnimationPlayback::Value() const {
-  return animation.Evaluate(animation.fps > 0 ? frame / animation.fps : 0);
-}
+float ScalarAnimationPlayback::Value() const { return animation.EvaluateFrame(frame); }
 
 }  // namespace zadaradud

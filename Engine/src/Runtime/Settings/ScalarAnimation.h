@@ -43,6 +43,7 @@ struct ScalarAnimation {
   std::vector<ScalarAnimationEvent> events;        // by frame
 
   float Evaluate(double seconds) const;
+  float EvaluateFrame(double frame) const { return Evaluate(fps > 0 ? frame / fps : 0); }
   double FrameCount() const;  // the length in force
   bool Wraps() const { return mode != ScalarAnimationMode::Single && FrameCount() > 0; }
 };
