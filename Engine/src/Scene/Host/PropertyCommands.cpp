@@ -9,6 +9,7 @@
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
+#include "Scene/Parse/PostProcessing/ColourOptions.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -34,24 +35,6 @@ bool Replace(Callback& callback, const Message& message) {
   const auto given = Object<Callback>(message);
   if (given) callback = *given;
   return given && callback;
-}
-
-// Which parts of the colour pass the options need. Another shape needs the scene to be loaded again.
-struct CcsimpleShape {
-  bool colorCorrection = false;
-  bool filter = false;
-  std::string filterName;
-
-  friend bool operator==(const CcsimpleShape&, const CcsimpleShape&) = default;
-};
-
-CcsimpleShape CcsimpleShapeOf(const WeUserOptions& options) {
-  CcsimpleShape shape;
-  shape.colorCorrection = options.colorEnabled && (options.contrast / 50 != 1 || options.brightness / 50 != 1 ||
-                                                   options.saturation / 50 != 1 || options.hueShift / 100 - 0.5f != 0);
-  shape.filter = !options.imageFilter.empty() && options.filterStrength / 100 > 0;
-  if (shape.filter) shape.filterName = options.imageFilter;
-  return shape;
 }
 
 }  // namespace
@@ -150,7 +133,7 @@ void MainHandler::setProperty(const Message& message) {
 }
 
 void MainHandler::setUserOptions(const std::shared_ptr<WeUserOptions>& options) {
-  const bool sameShape = CcsimpleShapeOf(*options) == CcsimpleShapeOf(settings_.userOptions);
+  const bool sameShape = ColourPassShapeOf(*options) == ColourPassShapeOf(settings_.userOptions);
   settings_.userOptions = *options;
   PostCommand(render_, RenderCommand::SetHorizontalFlip,
               [&](Message& message) { message.setBool("value", options->flipHorizontal); });

@@ -1,4 +1,3 @@
-#include <cmath>
 #include <string>
 #include <utility>
 
@@ -12,10 +11,9 @@
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/MetalRender/Passes/SupportChecks.h"
+#include "Scene/Parse/PostProcessing/ColourOptions.h"
 #include "Scene/Parse/Shaders/VideoPlaneVariants.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneNode.h"
-#include "Scene/ScenePostProcess.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -118,16 +116,7 @@ void RenderHandler::applyPropertyPreview() {
 void RenderHandler::applyUserOptions(bool mayRebuild) {
   if (!scene_) return;
   const WeUserOptions& options = presentation_.options;
-  for (const auto& process : scene_->postProcess) {
-    if (process->name != "__ccsimple" || process->steps.empty()) continue;
-    const auto* pass = std::get_if<ScenePostProcessPass>(&process->steps.front());
-    const auto material = pass && pass->node && pass->node->mesh ? pass->node->mesh->FirstMaterial() : nullptr;
-    if (!material) continue;
-    const float brightness = options.brightness / 50;
-    material->constants["g_Params"] = {brightness * brightness, std::sqrt(options.contrast / 50),
-                                       std::sqrt(options.saturation / 50), options.hueShift / 100 - 0.5f};
-    material->constants["g_LutParams"] = {options.filterStrength / 100};
-  }
+  UpdateColourOptions(*scene_, options);
   if (!scene_->shaderValueUpdater) return;
   scene_->shaderValueUpdater->SetUserMouseParallax(options.mouseParallax);
   const bool changed = std::exchange(userParallax_, options.mouseParallax) != options.mouseParallax;
