@@ -3,19 +3,15 @@
 #include <algorithm>
 #include <tuple>
 
+#include "Scene/TargetNames.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
 namespace {
 
-// What effects call the two targets while they are built: the picture so far, and the next one.
-constexpr std::string_view kInput = "_rt_effect_pingpong_a_";
-constexpr std::string_view kOutput = "_rt_effect_pingpong_b_";
-constexpr std::string_view kDestination = "_rt_default";
-
 // The buffer that a swap goes through is named after its target, but is none of the two.
-bool IsInput(std::string_view name) { return name.starts_with(kInput) && !name.ends_with("_swap"); }
-bool IsOutput(std::string_view name) { return name.starts_with(kOutput) || name == kDestination; }
+bool IsInput(std::string_view name) { return name.starts_with(kEffectInputPrefix) && !name.ends_with("_swap"); }
+bool IsOutput(std::string_view name) { return name.starts_with(kEffectOutputPrefix) || name == kOutputTarget; }
 bool IsWired(std::string_view name) { return IsInput(name) || IsOutput(name); }
 
 SceneMaterial* MaterialOf(const SceneImageEffectNode& pass) {
@@ -124,7 +120,7 @@ SceneImageEffectNode* SceneImageEffectLayer::WireActiveEffects(const SceneMesh& 
 void SceneImageEffectLayer::MakeFinalDraw(SceneImageEffectNode& pass) {
   SceneNode& node = *pass.node;
   const std::shared_ptr<SceneMaterial> material = node.mesh->FirstMaterial();
-  pass.target = kDestination;
+  pass.target = kOutputTarget;
   if (node.mesh->update != finalMesh_->update) {
     node.mesh = std::make_shared<SceneMesh>(finalMesh_->update);
     node.mesh->materials.push_back(material);

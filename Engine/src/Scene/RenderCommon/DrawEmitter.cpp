@@ -1,7 +1,6 @@
 #include "Scene/RenderCommon/DrawEmitter.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
@@ -13,13 +12,6 @@ namespace zadaradud {
 namespace {
 
 constexpr std::string_view kReflectionCamera = "__reflection";
-
-// 0 for a name that ends in no number, or in one that no layer can have.
-std::int32_t LinkedLayer(std::string_view linkName) {
-  const std::string_view digits = linkName.substr(kLinkPrefix.size());
-  std::uint32_t id = 0;
-  return std::from_chars(digits.data(), digits.data() + digits.size(), id).ec == std::errc() ? static_cast<int>(id) : 0;
-}
 
 std::string FindMainCameraName(const Scene& scene) {
   const std::string* smallest = nullptr;
@@ -127,7 +119,7 @@ std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, 
   } else if (source.layerId != 0 && source.target == kOutputTarget && scene_.compositeLayers.contains(source.layerId)) {
     const std::string composite = LayerCompositeTargetKey(source.layerId);
     EnsureCompositeTarget(scene_, composite);
-    const std::string camera = "layer_composite_camera_" + std::to_string(source.layerId);
+    const std::string camera = LayerCompositeCamera(source.layerId);
     routes.push_back({composite, scene_.FindCamera(camera) ? camera : standard.camera});
     if (!compositeOnly && !tree_[source.layerNode].omitted) routes.push_back(standard);
   } else {
@@ -167,7 +159,7 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
     const std::string& name = material.textures[slot];
     if (name.empty() || (name == kReflectionTarget && !scene_.reflection.active)) continue;
     if (name.starts_with(kLinkPrefix)) {
-      links.push_back({0, slot, LinkedLayer(name), source.layerId});
+      links.push_back({0, slot, LayerOfLink(name), source.layerId});
       continue;
     }
     std::string bound = recorder_.resolve(name);

@@ -12,9 +12,6 @@
 
 namespace zadaradud::metal {
 
-// Where volumetric lights look for the depth of the scene.
-inline constexpr std::string_view kVolumetricsDepthTarget = "_rt_volumetricsBack";
-
 enum class MetalPassKind : std::uint8_t {
   Unknown = 0,
   Draw = 1,

@@ -12,6 +12,7 @@
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
+#include "Scene/TargetNames.h"
 #include "Shader/SceneMetalProgram.h"
 
 namespace zadaradud::metal {
@@ -127,7 +128,7 @@ class ShaderCheck {
       for (const SceneImageEffectNode& pass : layer.GetEffect(i)->passes) {
         if (!pass.node) continue;
         open.push_back({pass.node.get(), nullptr});
-        if (pass.target == "_rt_default" || pass.target.starts_with("_rt_effect_pingpong_b_")) final = open.size();
+        if (pass.target == kOutputTarget || pass.target.starts_with(kEffectOutputPrefix)) final = open.size();
       }
     }
     if (final > first) open[final - 1].finalMesh = &layer.FinalMesh();

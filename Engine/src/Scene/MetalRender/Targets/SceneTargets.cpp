@@ -1,7 +1,6 @@
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "Scene/MetalRender/Passes/ClearEncoding.h"
 #include "Scene/RenderGraph/DrawPass.h"
@@ -28,14 +27,6 @@ StringSet ReferencedRenderTargets(const Scene& scene, std::span<const ScenePassD
   }
   names.erase(std::string());
   return names;
-}
-
-// The composite of the layer that a link shows.
-std::string LinkedComposite(std::string_view link) {
-  std::uint32_t layer = 0;
-  const std::string_view digits = link.substr(kLinkPrefix.size());
-  if (std::from_chars(digits.data(), digits.data() + digits.size(), layer).ec != std::errc()) layer = 0;
-  return LayerCompositeTargetKey(layer);
 }
 
 std::uint32_t Levels(const SceneRenderTarget& target) { return std::max(target.mipLevels, 1u); }
@@ -150,7 +141,8 @@ SceneTargets::Texture SceneTargets::takeHeld(std::string_view name, const SceneR
 SceneTargets::Texture SceneTargets::takeHeldFor(std::string_view name, const SceneRenderTarget& target) {
   if (!target.persistent && !name.starts_with(kLayerCompositePrefix)) return nullptr;
   Texture texture = takeHeld(name, target);
-  if (!texture && target.persistent && name.starts_with(kLinkPrefix)) texture = takeHeld(LinkedComposite(name), target);
+  if (!texture && target.persistent && name.starts_with(kLinkPrefix))
+    texture = takeHeld(LayerCompositeTargetKey(LayerOfLink(name)), target);
   return texture;
 }
 

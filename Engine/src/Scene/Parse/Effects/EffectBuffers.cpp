@@ -7,6 +7,7 @@
 #include "Scene/Parse/Layers/LayerTargets.h"
 #include "Scene/Parse/Textures/WeTextureFormat.h"
 #include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud {
 namespace {
@@ -72,7 +73,7 @@ SceneRenderTarget Describe(const Scene& scene, const WPEffectFbo& buffer, const 
 }  // namespace
 
 PingPong::PingPong(std::string_view chainKey)
-    : read(PingPongName("_rt_effect_pingpong_a_", chainKey)), write(PingPongName("_rt_effect_pingpong_b_", chainKey)) {}
+    : read(PingPongName(kEffectInputPrefix, chainKey)), write(PingPongName(kEffectOutputPrefix, chainKey)) {}
 
 std::string PingPongName(std::string_view prefix, std::string_view key) { return std::string(prefix).append(key); }
 

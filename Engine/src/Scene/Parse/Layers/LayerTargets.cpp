@@ -63,7 +63,7 @@ SceneCamera& RegisterLayerComposite(ParseContext& ctx, std::int32_t layerId, Sce
   const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(size);
   camera->noParallax = true;
   camera->AttatchNode(cameraNode);
-  scene.cameras["layer_composite_camera_" + std::to_string(layerId)] = camera;
+  scene.cameras[LayerCompositeCamera(layerId)] = camera;
   return *camera;
 }
 

@@ -42,7 +42,7 @@ void ApplyDefaultDepthTarget(ParseContext& ctx) {
   output->hasDepth = true;
 
   // Volumetric light behind things needs their depth; until now its target only held the place.
-  SceneRenderTarget* const back = Find(scene.renderTargets, "_rt_volumetricsBack");
+  SceneRenderTarget* const back = Find(scene.renderTargets, kVolumetricsDepthTarget);
   if (!back) return;
   back->width = output->width;
   back->height = output->height;
