@@ -10,7 +10,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
 #include "Scene/Parse/Effects/UtilityEffects.h"
-#include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/Materials/UserTextures.h"
 #include "Scene/Parse/ParseContext.h"
@@ -131,8 +131,7 @@ bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
   if (!object.FromJson(layer.json, *ctx.vfs)) return false;
   if (object.id == 0) object.id = layer.plan.id;
   KeepChosenPictureUntinted(ctx, object);
-  layer.compose =
-      object.image == "models/util/composelayer.json" || object.image == "models/util/composelayer_depthtest.json";
+  layer.compose = IsComposeLayer(layer.json);
   layer.readByOthers = layer.plan.id != 0 && ctx.textureReferencedIds.contains(layer.plan.id);
   layer.handlesCursor = HandlesCursor(object);
   MeasureLayer(ctx, layer);

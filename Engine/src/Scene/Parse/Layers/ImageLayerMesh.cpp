@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "Scene/Parse/Layers/ImageLayer.h"
+#include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/Layers/QuadMesh.h"
-#include "Scene/Parse/Materials/LayerTextureRef.h"
 #include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
@@ -46,7 +46,7 @@ bool MayMove(const json* objects, const json& layer) {
     const std::optional<std::int32_t> parent = ParentOf(*object);
     if (!parent) return false;
     if (byId.empty())
-      for (const json& each : *objects) byId.try_emplace(LayerIdOf(each), &each);
+      for (const json& each : *objects) byId.try_emplace(EntryId(each), &each);
     const auto found = byId.find(*parent);
     if (found == byId.end()) return false;
     object = found->second;

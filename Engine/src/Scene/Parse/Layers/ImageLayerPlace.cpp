@@ -1,5 +1,4 @@
-#include <string_view>
-
+#include "Runtime/Layers/LayerRecord.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
@@ -22,20 +21,10 @@ void PlaceOnWholeCanvas(const ParseContext& ctx, const wpscene::WPImageObject& o
   node.SetRotation({0, 0, 0});
 }
 
-bool AlignmentHasAnchorOffset(std::string_view alignment) {
-  for (const std::string_view side : {"top", "bottom", "left", "right"})
-    if (alignment.find(side) != std::string_view::npos) return true;
-  return false;
-}
-
 // From the point that the author placed to the layer's centre.
 Vector3f AnchorOffset(const wpscene::WPImageObject& object, const Vector2f& size) {
-  const auto towards = [&object](std::string_view positive, std::string_view negative) {
-    if (object.alignment.find(positive) != std::string::npos) return 0.5f;
-    return object.alignment.find(negative) != std::string::npos ? -0.5f : 0.0f;
-  };
-  const Vector4d offset{towards("left", "right") * object.scale[0] * size.x(),
-                        towards("bottom", "top") * object.scale[1] * size.y(), 0, 1};
+  const Vector2f half = AnchorDirection(object.alignment) * 0.5f;
+  const Vector4d offset{half.x() * object.scale[0] * size.x(), half.y() * object.scale[1] * size.y(), 0, 1};
   const Vector4d turned = SceneNode::LocalTransOf({}, {1, 1, 1}, ToVector(object.angles)) * offset;
   return Vector3d{turned.x(), turned.y(), turned.z()}.Cast<float>();
 }
@@ -44,7 +33,7 @@ Vector3f AnchorOffset(const wpscene::WPImageObject& object, const Vector2f& size
 
 void PlaceImageLayer(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) {
   const wpscene::WPImageObject& object = layer.object;
-  const bool anchored = !object.fullscreen && AlignmentHasAnchorOffset(object.alignment);
+  const bool anchored = !object.fullscreen && AnchorDirection(object.alignment) != Vector2f{};
   if (object.fullscreen) PlaceOnWholeCanvas(ctx, object, node);
 
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();

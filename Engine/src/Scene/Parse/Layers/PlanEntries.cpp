@@ -32,12 +32,6 @@ bool ScriptsName(const json& object, std::int32_t id, const ScriptLiteralSet& sc
   return scripts.layerIds.contains(id) || (!NameOf(object).empty() && scripts.literals.contains(NameOf(object)));
 }
 
-// Scripts copy such layers, or fill them with others.
-bool IsComposeLayer(const json& object) {
-  const json& image = Member(object, "image");
-  return image == "models/util/composelayer.json" || image == "models/util/composelayer_depthtest.json";
-}
-
 bool NeededWhileHidden(const json& object, const EntryPlan& plan, const LayerDemand& demand) {
   if (demand.dependencyIds.contains(plan.id)) return true;
   if (plan.kind == EntryKind::Model && demand.reflectionDeclared) return true;
@@ -143,6 +137,11 @@ EntryKind ClassifyEntry(const json& object) {
   }
   if (unusable) return EntryKind::None;
   return Member(object, "shape").is_string() ? EntryKind::Shape : EntryKind::Plain;
+}
+
+bool IsComposeLayer(const json& object) {
+  const json& image = Member(object, "image");
+  return image == "models/util/composelayer.json" || image == "models/util/composelayer_depthtest.json";
 }
 
 bool StaticallyHidden(const json& object) {

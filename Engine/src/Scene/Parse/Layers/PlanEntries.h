@@ -17,6 +17,9 @@ std::int32_t EntryId(const nlohmann::json& object);
 
 EntryKind ClassifyEntry(const nlohmann::json& object);
 
+// Shows what lies behind it, for its effects. Scripts copy such layers, or fill them with others.
+bool IsComposeLayer(const nlohmann::json& object);
+
 // Hidden for good: no user property or script can show it.
 bool StaticallyHidden(const nlohmann::json& object);
 
