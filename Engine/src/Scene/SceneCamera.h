@@ -62,7 +62,6 @@ class SceneCamera {
   // changes whenever the window does.
   const Matrix4d& GetRasterViewProjectionMatrix(const std::array<double, 4>& window, std::uint64_t stamp) const;
   void SetViewProjectionOverride(const std::optional<Matrix4d>& m);
-  const std::optional<Matrix4d>& ViewProjectionOverride() const { return viewProjectionOverride_; }
 
   void AttatchNode(std::shared_ptr<SceneNode> node);
   const std::shared_ptr<SceneNode>& Node() const { return node_; }

@@ -18,16 +18,16 @@ bool PresentPacingSwitch() {
 }
 
 // The time in which the updater may keep what it packed for all draws of a frame.
-class UniformFrame {
+class DrawingTime {
  public:
-  explicit UniformFrame(IShaderValueUpdater* updater) : updater_(updater) {
+  explicit DrawingTime(IShaderValueUpdater* updater) : updater_(updater) {
     if (updater_) updater_->BeginDraw();
   }
-  ~UniformFrame() {
+  ~DrawingTime() {
     if (updater_) updater_->EndDraw();
   }
-  UniformFrame(const UniformFrame&) = delete;
-  UniformFrame& operator=(const UniformFrame&) = delete;
+  DrawingTime(const DrawingTime&) = delete;
+  DrawingTime& operator=(const DrawingTime&) = delete;
 
  private:
   IShaderValueUpdater* updater_;
@@ -44,7 +44,7 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
   if (!inited || !graphCompiled || !surface.layer) return false;
   if (!followSurface(scene)) return false;
   refreshLights(scene);
-  const UniformFrame uniforms(scene.shaderValueUpdater.get());
+  const DrawingTime drawing(scene.shaderValueUpdater.get());
   refreshDrawOrder(scene);
 
   FrameSlots::Taken slot(slots);

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstdlib>
-#include <string_view>
 #include <unordered_map>
 
 #include "Runtime/Layers/LayerOrder.h"
@@ -15,15 +13,13 @@
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
 #include "Scene/TargetNames.h"
+#include "Utils/EnvironmentSwitch.h"
 
 namespace zadaradud {
 namespace {
 
 std::atomic<bool>& PassMergeSwitch() {
-  static std::atomic<bool> on = [] {
-    const char* value = std::getenv("ZORVANE_SCENE_PASS_MERGE");
-    return !value || std::string_view(value) != "0";
-  }();
+  static std::atomic<bool> on = SwitchedOnByEnvironment("ZORVANE_SCENE_PASS_MERGE");
   return on;
 }
 
