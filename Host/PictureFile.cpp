@@ -1,34 +1,29 @@
 #include "PictureFile.h"
 
+#include <png.h>
+
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <memory>
 #include <vector>
 
-#define STB_IMAGE_WRITE_IMPLEMENTATION
-#define STB_IMAGE_WRITE_STATIC
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wunused-function"
-#include <stb_image_write.h>
-#pragma GCC diagnostic pop
-
 namespace host {
 
 bool WritePicture(const std::string& path, std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height,
                   std::string& error) {
   const std::size_t count = std::size_t(width) * height;
-  std::vector<std::uint8_t> colours(count * 3);
-  for (std::size_t i = 0; i < count; ++i)
-    for (std::size_t c = 0; c < 3; ++c) colours[i * 3 + c] = std::to_integer<std::uint8_t>(pixels[i * 4 + 2 - c]);
+  std::vector<std::byte> colours(count * 3);
+  for (std::size_t i = 0; i < count; ++i) std::memcpy(&colours[i * 3], &pixels[i * 4], 3);
 
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.width = width;
+  image.height = height;
+  image.format = PNG_FORMAT_BGR;
+  image.flags = PNG_IMAGE_FLAG_FAST;  // somebody waits for the picture; the smallest file would take five times as long
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "wb"), std::fclose);
-  const auto write = [](void* out, void* bytes, int size) {
-    std::fwrite(bytes, 1, static_cast<std::size_t>(size), static_cast<std::FILE*>(out));
-  };
-  const bool written = file &&
-                       stbi_write_png_to_func(write, file.get(), static_cast<int>(width), static_cast<int>(height), 3,
-                                              colours.data(), static_cast<int>(width * 3)) &&
+  const bool written = file && png_image_write_to_stdio(&image, file.get(), 0, colours.data(), 0, nullptr) &&
                        std::fflush(file.get()) == 0 && !std::ferror(file.get());
   if (!written) error = "cannot write " + path + ": " + std::strerror(errno);
   return written;
