@@ -112,8 +112,11 @@ bool Window::play(const std::string& source, const Options& options, std::string
   for (;;) {
     SDL_Event event;
     const int nap = player.settled() ? kLongNap : kShortNap;
-    for (bool arrived = SDL_WaitEventTimeout(&event, nap) != 0; arrived; arrived = SDL_PollEvent(&event))
+    for (bool arrived = SDL_WaitEventTimeout(&event, nap) != 0; arrived; arrived = SDL_PollEvent(&event)) {
       if (!Handle(event, window_, player)) return true;
+      // Not every desktop remembers a window's picture, and a wallpaper at rest draws no other.
+      if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_EXPOSED) screen->repaint();
+    }
     // While somebody drags an edge there are many sizes, of which the last one counts.
     if (const Size now = DrawableSize(window_); now != size) player.resize(layer, size = now);
     dispatch::mainQueue().pump();

@@ -1,6 +1,7 @@
 #include "Platform/Gpu/DisplayClock.h"
 
 #include <cmath>
+#include <utility>
 
 #include "Platform/Dispatch/Threads.h"
 
@@ -14,7 +15,7 @@ struct DisplayClock::State {
   Clock::duration period{};
   std::vector<std::weak_ptr<PictureQueue>> queues;
   std::unique_ptr<Painter> painter;  // used by the thread alone
-  bool news = false, over = false;
+  bool news = false, lost = false, over = false;
 };
 
 DisplayClock::DisplayClock(double refreshHz, std::unique_ptr<Painter> painter) : state_(std::make_shared<State>()) {
@@ -59,6 +60,14 @@ void DisplayClock::wake() {
   state_->changed.notify_one();
 }
 
+void DisplayClock::repaint() {
+  {
+    std::lock_guard lock(state_->mutex);
+    state_->news = state_->lost = true;
+  }
+  state_->changed.notify_one();
+}
+
 void DisplayClock::run(State& state) {
   const auto seconds = [](Clock::duration time) { return std::chrono::duration<double>(time).count(); };
   Clock::time_point tick = Clock::now();
@@ -73,12 +82,14 @@ void DisplayClock::run(State& state) {
 
       // Unlocked, because handlers run here, and may be the last to know a layer.
       const auto queues = state.queues;
+      const bool again = std::exchange(state.lost, false);
       lock.unlock();
       waiting = false;
       for (const auto& each : queues) {
         const auto queue = each.lock();
         if (!queue) continue;
-        if (queue->tick(seconds(tick.time_since_epoch()), seconds(period)) && state.painter)
+        const bool fresh = queue->tick(seconds(tick.time_since_epoch()), seconds(period));
+        if ((fresh || again) && state.painter)
           if (const auto picture = queue->onShow()) state.painter->paint(picture->texture());
         waiting = waiting || queue->waiting();
       }

@@ -25,7 +25,8 @@ class DisplayClock {
 
   void setRefresh(double hz);
   void add(std::weak_ptr<PictureQueue>);
-  void wake();  // a queue has a new picture
+  void wake();     // a queue has a new picture
+  void repaint();  // the glass has lost the pictures on show
 
  private:
   struct State;

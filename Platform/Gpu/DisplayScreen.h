@@ -12,6 +12,7 @@ class DisplayScreen final : public Screen {
 
   DisplayInfo info() const override;
   void setInfo(const DisplayInfo&) override;
+  void repaint() override { clock.repaint(); }
   std::vector<std::byte> picture(const Layer&, uint32_t& width, uint32_t& height) const override;
 
  private:

@@ -47,6 +47,8 @@ struct Screen {
   virtual ~Screen() = default;
   virtual DisplayInfo info() const = 0;
   virtual void setInfo(const DisplayInfo&) = 0;
+  // What is on show goes on the glass once more: something that covered the window is gone.
+  virtual void repaint() = 0;
   // The layer's picture on show: tight rows, top first, in the format of its drawable. Empty before the first.
   virtual std::vector<std::byte> picture(const Layer&, uint32_t& width, uint32_t& height) const = 0;
 };
