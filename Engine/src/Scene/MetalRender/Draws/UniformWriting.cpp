@@ -8,17 +8,10 @@
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/TextureUniforms.h"
 
 namespace zadaradud::metal {
 namespace {
-
-// "g_Texture0Texel" and so on, for all texture slots.
-using SlotNames = std::array<std::string, 13>;
-SlotNames NamesWith(const char* suffix) {
-  SlotNames names;
-  for (std::size_t slot = 0; slot < names.size(); ++slot) names[slot] = "g_Texture" + std::to_string(slot) + suffix;
-  return names;
-}
 
 // Shaders keep a matrix of two rows as one of four, so each of its columns takes 16 bytes; values hold two floats a
 // column. 0 for everything else.
@@ -127,14 +120,13 @@ std::optional<Size> RunningSize(const ScenePassDescription& description, std::si
 
 void WriteSlotSizes(UniformWriter& writer, const ScenePassDescription& description, const SceneTextures& textures,
                     const MetalVideoTextures& videos) {
-  static const SlotNames resolutionNames = NamesWith("Resolution"), texelNames = NamesWith("Texel");
-  const std::size_t slots = std::min(description.textures.size(), resolutionNames.size());
+  const std::size_t slots = std::min(description.textures.size(), kTextureSlots);
   for (std::size_t slot = 0; slot < slots; ++slot) {
     const std::optional<Size> size = RunningSize(description, slot, textures, videos);
     if (!size) continue;
     const auto width = static_cast<float>((*size)[0]), height = static_cast<float>((*size)[1]);
-    writer.write(resolutionNames[slot], {width, height, width, height});
-    if (width != 0 && height != 0) writer.write(texelNames[slot], {1 / width, 1 / height, width, height});
+    writer.write(TextureUniforms(slot).resolution, {width, height, width, height});
+    if (width != 0 && height != 0) writer.write(TextureUniforms(slot).texel, {1 / width, 1 / height, width, height});
   }
 }
 

@@ -1,6 +1,6 @@
 #include "Scene/MetalRender/Targets/TextureResolutions.h"
 
-#include <array>
+#include <algorithm>
 #include <cmath>
 
 #include "Scene/Scene.h"
@@ -9,14 +9,10 @@
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
 #include "Scene/TargetNames.h"
+#include "Scene/TextureUniforms.h"
 
 namespace zadaradud::render {
 namespace {
-
-constexpr std::array<std::string_view, 12> kResolutions{
-    "g_Texture0Resolution", "g_Texture1Resolution", "g_Texture2Resolution",  "g_Texture3Resolution",
-    "g_Texture4Resolution", "g_Texture5Resolution", "g_Texture6Resolution",  "g_Texture7Resolution",
-    "g_Texture8Resolution", "g_Texture9Resolution", "g_Texture10Resolution", "g_Texture11Resolution"};
 
 void SetConstant(SceneMaterial& material, std::string_view name, const ShaderValue& value) {
   const auto known = material.constants.find(name);
@@ -32,11 +28,11 @@ void TellMaterials(const Scene& scene, const SceneNode& node) {
   if (!node.mesh) return;
   for (const auto& material : node.mesh->materials) {
     if (!material) continue;
-    for (std::size_t slot = 0; slot < std::min(material->textures.size(), kResolutions.size()); ++slot) {
+    for (std::size_t slot = 0; slot < std::min(material->textures.size(), kTextureSlots); ++slot) {
       const SceneRenderTarget* const target = scene.FindRenderTarget(material->textures[slot]);
       if (!target || !FollowsOutput(*target)) continue;
       const auto width = static_cast<float>(target->width), height = static_cast<float>(target->height);
-      SetConstant(*material, kResolutions[slot], {width, height, width, height});
+      SetConstant(*material, TextureUniforms(slot).resolution, {width, height, width, height});
     }
   }
 }

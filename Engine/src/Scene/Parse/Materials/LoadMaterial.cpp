@@ -22,6 +22,7 @@
 #include "Scene/Parse/wpscene/WPMaterial.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
+#include "Scene/TextureUniforms.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -80,7 +81,7 @@ TextureNames ChooseTextures(ParseContext& ctx, const wpscene::WPMaterial& record
     chosen.names[0] = options.firstTexture;
     if (!chosen.systemNames.empty()) chosen.systemNames[0].clear();
   }
-  if (chosen.names.size() > kMaterialSlots) chosen.names.resize(kMaterialSlots);
+  if (chosen.names.size() > kTextureSlots) chosen.names.resize(kTextureSlots);
   return chosen;
 }
 
@@ -93,7 +94,7 @@ bool SettleProgram(ParseContext& ctx, const wpscene::WPMaterial& record, const M
     if (!SetUpMaterialProgram(ctx, record, options, combos, program)) return false;
     bool filled = false;
     for (const auto& [slot, name] : program.info.defaultTextures) {
-      if (slot < 0 || slot >= static_cast<std::int32_t>(kMaterialSlots)) continue;
+      if (slot < 0 || slot >= static_cast<std::int32_t>(kTextureSlots)) continue;
       const auto index = static_cast<std::size_t>(slot);
       if (index >= program.slots.size()) program.slots.resize(index + 1);
       ClassifiedTexture& texture = program.slots[index].texture;
@@ -131,10 +132,10 @@ std::set<std::uint32_t> SampledSlots(const MaterialProgram& program) {
 
 // Tells the shader the size of a texture: as stored, and of the picture in it.
 void SetTextureSize(ShaderValueMap& constants, std::size_t slot, const Vector2f& stored, const Vector2f& picture) {
-  const std::string name = "g_Texture" + std::to_string(slot);
-  constants[name + "Resolution"] = {stored.x(), stored.y(), picture.x(), picture.y()};
+  const TextureUniformNames& names = TextureUniforms(slot);
+  constants[names.resolution] = {stored.x(), stored.y(), picture.x(), picture.y()};
   if (picture.x() != 0 && picture.y() != 0)
-    constants[name + "Texel"] = {1 / picture.x(), 1 / picture.y(), picture.x(), picture.y()};
+    constants[names.texel] = {1 / picture.x(), 1 / picture.y(), picture.x(), picture.y()};
 }
 
 const ImageHeader& UseFileTexture(ParseContext& ctx, const std::string& name) {
@@ -173,7 +174,7 @@ void BindTextures(ParseContext& ctx, std::vector<MaterialSlot>& slots, const std
   }
   // A texture that was named in vain stays unbound.
   for (const std::uint32_t slot : sampled) {
-    if (slot >= kMaterialSlots) break;
+    if (slot >= kTextureSlots) break;
     if (slot >= slots.size()) slots.resize(slot + 1);
     if (!slots[slot].texture.name.empty() || slots[slot].named) continue;
     slots[slot].texture = {std::string(kUnboundTexture), true, false};
@@ -218,7 +219,7 @@ void DescribeSpriteSheet(const ImageHeader& sheet, ShaderValueMap& constants) {
 
   const float width = std::trunc(first.uLength), height = std::trunc(first.vLength);
   if (!sheet.powerOfTwo || !(width >= 1) || !(height >= 1) || std::isinf(width) || std::isinf(height)) return;
-  const auto size = constants.find("g_Texture0Resolution");
+  const auto size = constants.find(TextureUniforms(0).resolution);
   if (size == constants.end() || size->second.size() < 4) return;
   // Whole frames only: what is left over at the right and at the bottom belongs to none.
   ShaderValue& value = size->second;

@@ -17,8 +17,6 @@ struct WPMaterial;
 struct MaterialLoadOptions;
 struct ParseContext;
 
-inline constexpr std::size_t kMaterialSlots = 13;
-
 struct MaterialSlot {
   ClassifiedTexture texture;
   bool named = false;  // by the material, whether or not there is such a texture
@@ -27,7 +25,7 @@ struct MaterialSlot {
 struct MaterialProgram {
   std::shared_ptr<SceneShader> shader;
   std::vector<WPShaderUnit> units;           // a stage that can't be translated gets the source of the fallback shader
-  std::vector<MaterialSlot> slots;           // at most kMaterialSlots
+  std::vector<MaterialSlot> slots;           // at most kTextureSlots
   WPShaderInfo info;                         // of the last compile
   const ImageHeader* spriteSheet = nullptr;  // that the program plays from slot 0; the context owns it
 };

@@ -6,8 +6,9 @@
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
-#include <string>
 #include <string_view>
+
+#include "Scene/TextureUniforms.h"
 
 namespace zadaradud {
 
@@ -71,8 +72,6 @@ enum class BuiltIn : std::uint8_t {
   Texture0Resolution,  // from here on three a texture slot: its resolution, its levels and its texel
 };
 
-inline constexpr std::size_t kTextureSlots = 13;
-
 enum class TextureFact : std::uint8_t { Resolution = 0, MipMapInfo = 1, Texel = 2 };
 constexpr BuiltIn OfTexture(std::size_t slot, TextureFact fact) {
   return static_cast<BuiltIn>(static_cast<std::size_t>(BuiltIn::Texture0Resolution) + 3 * slot +
@@ -111,10 +110,5 @@ WPUniformInfo UniformInfoOf(const std::function<bool(std::string_view name)>& de
 using UniformNames = std::array<std::string_view, static_cast<std::size_t>(BuiltIn::Texture0Resolution)>;
 extern const UniformNames kUniformNames;
 inline std::string_view UniformName(BuiltIn uniform) { return kUniformNames[static_cast<std::size_t>(uniform)]; }
-
-struct TextureUniformNames {
-  std::string resolution, mipMapInfo, texel, rotation, translation;
-};
-const TextureUniformNames& TextureUniforms(std::size_t slot);
 
 }  // namespace zadaradud
