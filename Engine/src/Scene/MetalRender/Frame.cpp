@@ -98,7 +98,7 @@ bool MetalRender::Impl::encodeClears(Scene& scene, gpu::CommandBuffer& commands,
   scene.effectClears.clear();
 
   for (const SceneTargets::Clear& clear : targets.pendingClears) {
-    if (EncodeClear(commands, clear.texture, clear.colour, "clear new target ")) continue;
+    if (EncodeClear(commands, clear.texture, clear.colour)) continue;
     error = "a render target could not be cleared";
     return false;
   }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <string_view>
 
 #include "Platform/Gpu/Commands.h"
 
@@ -9,6 +8,6 @@ namespace zadaradud::metal {
 
 // Fills the texture with one colour; a depth texture with the colour's red. False when the GPU refused.
 bool EncodeClear(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& texture,
-                 const std::array<double, 4>& colour, std::string_view purpose);
+                 const std::array<double, 4>& colour);
 
 }  // namespace zadaradud::metal

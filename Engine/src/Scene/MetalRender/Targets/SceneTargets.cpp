@@ -267,7 +267,7 @@ bool SceneTargets::clearNew(const Scene& scene, std::string& error) {
     return false;
   }
   for (const Clear& clear : clears) {
-    if (!EncodeClear(*commands, clear.texture, clear.colour, "clear new target ")) {
+    if (!EncodeClear(*commands, clear.texture, clear.colour)) {
       error = "a render target could not be cleared";
       return false;
     }
