@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "Fs/FoldedNames.h"
 #include "Project/ProjectFile.h"
 #include "Utils/Json.h"
 #include "Utils/Log.h"
@@ -16,14 +17,9 @@ using nlohmann::json;
 constexpr ZadaradudProjectType kNamedTypes[] = {ZadaradudProjectType::Scene, ZadaradudProjectType::Video,
                                                 ZadaradudProjectType::Web};
 
-bool EqualIgnoringCase(std::string_view a, std::string_view b) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c; };
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return lower(x) == lower(y); });
-}
-
 ZadaradudProjectType TypeFromWord(std::string_view word) {
   for (const ZadaradudProjectType type : kNamedTypes)
-    if (EqualIgnoringCase(word, ToString(type))) return type;
+    if (fs::Folded(word) == ToString(type)) return type;
   return ZadaradudProjectType::Unknown;
 }
 
