@@ -33,6 +33,6 @@ inline __attribute__((used)) const char* __lsan_default_suppressions() {
 inline __attribute__((used)) const char* __tsan_default_suppressions() {
   return "called_from_lib:libVkLayer_khronos_validation.so\ncalled_from_lib:libvulkan_lvp.so\n"
          "race:libVkLayer_khronos_validation.so\nrace:libvulkan_lvp.so\nrace:libLLVM\n"
-         "called_from_lib:libxcb.so\ncalled_from_lib:libX11.so\nrace:_dl_close_worker\n";
+         "called_from_lib:libxcb.so\nmutex:libX11.so\ndeadlock:libX11.so\nrace:_dl_close_worker\n";
 }
 }
