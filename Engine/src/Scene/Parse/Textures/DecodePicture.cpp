@@ -8,6 +8,7 @@
 #include <span>
 
 #include "Scene/Parse/Textures/JpegOrientation.h"
+#include "Scene/Parse/Textures/JpegTables.h"
 
 namespace zadaradud {
 namespace {
@@ -26,7 +27,7 @@ bool ClaimsTooMany(std::span<const std::uint8_t> encoded) {
 bool DecodePicture(ImageData& picture) {
   if (!picture.pixels || picture.byteSize < 1 || picture.byteSize > INT_MAX) return false;
   const std::span encoded(picture.pixels.get(), static_cast<std::size_t>(picture.byteSize));
-  if (ClaimsTooMany(encoded)) return false;
+  if (!JpegTablesFit(encoded) || ClaimsTooMany(encoded)) return false;
   int width = 0, height = 0, channels = 0;
   ImageData::Pixels pixels(stbi_load_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height,
                                                  &channels, STBI_rgb_alpha),

@@ -82,6 +82,27 @@ TEST(LooseAsset, PhotographsStandUpright) {
   }
 }
 
+TEST(LooseAsset, PhotographsWithImpossibleTablesAreRefused) {
+  const testing::LogCapture quiet;
+  testing::TestAssets assets;
+  WPTexImageParser parser(&assets.vfs());
+  const std::string jpeg = OutputOf("convert -size 40x30 plasma:red-blue jpeg:-");
+  // One more Huffman table, which the picture doesn't use, with 255 codes of each of the longest lengths.
+  const auto withCodes = [&](int lengths) {
+    const int codes = 255 * lengths, length = 2 + 17 + codes;
+    const std::string table = std::string("\xff\xc4") + static_cast<char>(length >> 8) + static_cast<char>(length) +
+                              '\x13' + std::string(16 - lengths, 0) + std::string(lengths, '\xff') +
+                              std::string(codes, 0);
+    return std::string(jpeg).insert(jpeg.find("\xff\xda"), table);
+  };
+  assets.Write("photo.jpg", withCodes(1));
+  EXPECT_TRUE(parser.Parse("photo"));
+  for (const int lengths : {2, 8}) {
+    assets.Write("photo.jpg", withCodes(lengths));
+    EXPECT_FALSE(parser.Parse("photo")) << lengths;
+  }
+}
+
 TEST(LooseAsset, WhatCannotBeShownIsLoggedOnce) {
   testing::LogCapture log;
   const std::string tooLarge("\0\0\2\0\0\0\0\0\0\0\0\0\0\x20\0\x20\x18\0", 18);  // 8192 x 8192 pixels, and none of them
