@@ -22,14 +22,6 @@ constexpr VkMemoryPropertyFlags kPlainMemory =
     VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT | VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT |
     VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
 
-// The first type that has all wanted properties; the wishes are listed from best to least.
-int memoryType(const Driver& driver, uint32_t allowed, std::initializer_list<VkMemoryPropertyFlags> wishes) {
-  for (const VkMemoryPropertyFlags wish : wishes)
-    for (uint32_t type = 0; type < driver.memory.memoryTypeCount; ++type)
-      if ((allowed >> type & 1) && (driver.memory.memoryTypes[type].propertyFlags & wish) == wish) return int(type);
-  return -1;
-}
-
 }  // namespace
 
 MemoryPiece::~MemoryPiece() {
@@ -47,25 +39,27 @@ MemoryPools::~MemoryPools() {
 
 MemoryPiece MemoryPools::forImage(const VkMemoryRequirements& needs) {
   // When the card is full, the machine's own memory does as well, only slower.
-  for (const VkMemoryPropertyFlags place : {VkMemoryPropertyFlags(VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT), 0u})
-    for (uint32_t type = 0; type < driver_.memory.memoryTypeCount; ++type) {
-      const VkMemoryPropertyFlags has = driver_.memory.memoryTypes[type].propertyFlags;
-      if (!(needs.memoryTypeBits >> type & 1) || has & ~kPlainMemory) continue;
-      if ((has & VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT) != place) continue;
-      if (MemoryPiece piece = allocate(needs, type, true)) return piece;
-    }
-  return {};
+  return allocate(needs, true, {VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT, 0});
 }
 
 MemoryPiece MemoryPools::forBuffer(const VkMemoryRequirements& needs) {
   constexpr VkMemoryPropertyFlags shared = VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
   constexpr VkMemoryPropertyFlags cached = shared | VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
-  const int type =
-      memoryType(driver_, needs.memoryTypeBits, {cached | VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT, cached, shared});
-  return type < 0 ? MemoryPiece() : allocate(needs, uint32_t(type), false);
+  return allocate(needs, false, {cached | VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT, cached, shared});
 }
 
-MemoryPiece MemoryPools::allocate(const VkMemoryRequirements& needs, uint32_t type, bool image) {
+MemoryPiece MemoryPools::allocate(const VkMemoryRequirements& needs, bool image,
+                                  std::initializer_list<VkMemoryPropertyFlags> wishes) {
+  for (const VkMemoryPropertyFlags wish : wishes)
+    for (uint32_t type = 0; type < driver_.memory.memoryTypeCount; ++type) {
+      const VkMemoryPropertyFlags has = driver_.memory.memoryTypes[type].propertyFlags;
+      if (!(needs.memoryTypeBits >> type & 1) || (has & wish) != wish || (has & ~kPlainMemory)) continue;
+      if (MemoryPiece piece = allocateFrom(type, needs, image)) return piece;
+    }
+  return {};
+}
+
+MemoryPiece MemoryPools::allocateFrom(uint32_t type, const VkMemoryRequirements& needs, bool image) {
   std::lock_guard lock(mutex_);
   const auto takeFrom = [&](MemoryBlock& block) -> MemoryPiece {
     for (auto space = block.spaces.begin(); space != block.spaces.end(); ++space) {

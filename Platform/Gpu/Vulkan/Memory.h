@@ -1,5 +1,6 @@
 // GPU memory in small pieces: drivers allow few allocations, and make each one slowly.
 #pragma once
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -55,7 +56,9 @@ class MemoryPools {
 
  private:
   friend class MemoryPiece;
-  MemoryPiece allocate(const VkMemoryRequirements&, uint32_t type, bool image);
+  // From the first type of memory that has a wish's properties, and room; the wishes are listed from best to least.
+  MemoryPiece allocate(const VkMemoryRequirements&, bool image, std::initializer_list<VkMemoryPropertyFlags> wishes);
+  MemoryPiece allocateFrom(uint32_t type, const VkMemoryRequirements&, bool image);
   MemoryBlock* addBlock(VkDeviceSize size, uint32_t type, bool image);
   void free(MemoryBlock*, VkDeviceSize offset, VkDeviceSize size);
 
