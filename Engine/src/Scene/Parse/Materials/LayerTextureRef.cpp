@@ -143,11 +143,19 @@ std::vector<LayerTextureRef> CollectLayerTextureRefs(const nlohmann::json& objec
 
 std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& objects, const LayerObjectIndex& index,
                                                           const fs::VFS* vfs) {
-  std::unordered_map<std::int32_t, std::vector<std::int32_t>> edges;
+  // Objects may share an id, thousands of them in a damaged document, so each reference is followed only once.
+  struct References {
+    std::vector<std::int32_t> layers;
+    std::size_t followed = 0;
+  };
+  std::unordered_map<std::int32_t, References> edges;
   std::vector<std::int32_t> open;
   const auto follow = [&](std::int32_t id) {
-    if (const auto found = edges.find(id); found != edges.end())
-      open.insert(open.end(), found->second.begin(), found->second.end());
+    const auto found = edges.find(id);
+    if (found == edges.end()) return;
+    auto& [layers, followed] = found->second;
+    open.insert(open.end(), layers.begin() + static_cast<std::ptrdiff_t>(followed), layers.end());
+    followed = layers.size();
   };
 
   if (objects.is_array()) {
@@ -157,7 +165,7 @@ std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& 
       if (id == 0) continue;
       refs.clear();
       TextureHarvest(index, vfs, refs).Gather(object, id);
-      for (const LayerTextureRef& ref : refs) edges[id].push_back(ref.layer);
+      for (const LayerTextureRef& ref : refs) edges[id].layers.push_back(ref.layer);
       if (IsVisibleImage(object)) follow(id);
     }
   }

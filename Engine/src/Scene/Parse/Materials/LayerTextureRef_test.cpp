@@ -111,6 +111,9 @@ TEST(LayerTextureRef, LargeScenesWithCyclesAndRepeatedIdsEnd) {
   const LayerObjectIndex index = BuildLayerObjectIndex(objects);
   EXPECT_EQ(index.idCounts.at(1), 2);
   EXPECT_EQ(CollectReachableLayerIds(objects, index, nullptr).size(), 1500);
+
+  const json image = {{"id", 1}, {"image", "a"}, {"dependencies", {2}}};
+  EXPECT_THAT(CollectReachableLayerIds(json(100000, image), index, nullptr), UnorderedElementsAre(2));
 }
 
 }  // namespace
