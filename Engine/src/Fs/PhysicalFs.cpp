@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include "Fs/CBinaryStream.h"
+#include "Fs/FileStamp.h"
 #include "Utils/Log.h"
 
 namespace zadaradud::fs {
@@ -50,6 +51,11 @@ bool PhysicalFs::Rename(std::string_view from, std::string_view to) {
   std::filesystem::rename(*source, *target, error);
   if (error) std::filesystem::remove(*source, ignored);
   return !error;
+}
+
+std::string PhysicalFs::Stamp(std::string_view path) const {
+  const auto host = HostPath(path);
+  return host ? FileStamp(*host) : std::string();
 }
 
 bool PhysicalFs::PhysicalPath(std::string_view path, std::string* out) const {

@@ -43,6 +43,11 @@ std::optional<VFS::Location> VFS::Locate(std::string_view path) const {
   return std::nullopt;
 }
 
+std::string VFS::Stamp(std::string_view path) const {
+  const auto location = Locate(path);
+  return location ? location->mount->fs->Stamp(location->path) : std::string();
+}
+
 std::shared_ptr<IBinaryStream> VFS::Open(std::string_view path) const {
   if (const auto location = Locate(path)) return location->mount->fs->Open(location->path);
   ZLOG_ERROR("not found \"%.*s\" in any mounted file system", static_cast<int>(path.size()), path.data());

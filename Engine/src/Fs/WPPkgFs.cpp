@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "Fs/CBinaryStream.h"
+#include "Fs/FileStamp.h"
 #include "Fs/FoldedNames.h"
 #include "Fs/LimitedBinaryStream.h"
 #include "Utils/Log.h"
@@ -113,6 +114,12 @@ std::int64_t WPPkgFs::Find(std::string_view path) const {
   if (const auto found = exact_.find(name); found != exact_.end()) return found->second;
   const auto found = folded_.find(Folded(name));
   return found != folded_.end() ? found->second : -1;
+}
+
+std::string WPPkgFs::Stamp(std::string_view path) const {
+  const std::int64_t index = Find(path);
+  const std::string archive = index < 0 ? std::string() : FileStamp(path_);
+  return archive.empty() ? archive : archive + std::to_string(index);
 }
 
 std::shared_ptr<IBinaryStream> WPPkgFs::Open(std::string_view path) {

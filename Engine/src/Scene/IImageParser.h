@@ -5,7 +5,9 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "Scene/Image.h"
 
@@ -20,6 +22,14 @@ class IImageParser {
   virtual ~IImageParser() = default;
   virtual std::shared_ptr<Image> Parse(std::string_view name) = 0;  // null when it cannot be read
   virtual ImageHeader ParseHeader(std::string_view name) = 0;
+
+  // Equal as long as Parse() would give the same picture: it is made of all that the picture depends on, without
+  // decoding it. Empty when nobody can tell, and never equal then.
+  virtual std::string PictureStamp(std::string_view) const { return {}; }
+
+  // Begins to read pictures that will be parsed soon, in this order, beside whatever the caller does. What an earlier
+  // call began ends, so that no names end it all.
+  virtual void ReadAhead(std::vector<std::string>) {}
 
   // Of a picture that is published while the scene runs: changes with every publication; 0 is never taken as known.
   // None for pictures that stay as they are.

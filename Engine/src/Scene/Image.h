@@ -61,6 +61,7 @@ struct Image {
   std::vector<Slot> slots;
   std::string name;      // as it was asked for
   std::string clipPath;  // host path of a loose clip
+  std::string stamp;     // IImageParser::PictureStamp(), as it was before the picture was read
 };
 
 }  // namespace zadaradud

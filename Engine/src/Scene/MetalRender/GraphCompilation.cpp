@@ -37,6 +37,7 @@ bool MetalRender::Impl::compile(Scene& scene, rg::RenderGraph& renderGraph) {
   std::string error;
   graphCompiled = prepareGraph(scene, renderGraph, error);
   releaseHeld();  // it serves one compilation, whatever becomes of it
+  if (scene.imageSource) scene.imageSource->ReadAhead({});
   if (!graphCompiled) return fail(std::move(error));
   compiledScene = &scene;
   lastError.clear();
@@ -55,6 +56,7 @@ bool MetalRender::Impl::prepareGraph(Scene& scene, const rg::RenderGraph& render
   if (!allocateTargets(scene, error) || !targets.clearNew(scene, error)) return false;
   textures.collectRuntimeImages(scene, graph.passes);
   textures.refreshRuntimeImages(scene);
+  textures.readPicturesAhead(scene, graph.passes);
   if (!prepareDraws(scene, error)) return false;
   targets.bindPasses(scene, graph);
   TellScreenSize(scene, sizing);

@@ -21,6 +21,13 @@ std::span<const std::uint8_t> BytesOf(const ImageData& data) {
   return {data.pixels.get(), static_cast<std::size_t>(data.byteSize)};
 }
 
+std::string StampOf(std::string file, const TexContainer& container, std::uint64_t surfaceSize) {
+  if (file.empty()) return file;
+  for (const auto& [patch, mode] : container.chosenPatches)
+    file.append(" +").append(std::to_string(patch)).append(":").append(std::to_string(mode));
+  return file.append(" for ").append(std::to_string(surfaceSize));
+}
+
 // What the first level tells without being decoded: whether it is padded, and what its bytes are.
 void DescribeFromFirstLevel(TexStream& file, const TexContainer& container, const ClipProbe& probe,
                             ImageHeader& header) {
@@ -65,7 +72,9 @@ std::shared_ptr<Image> WPTexImageParser::Parse(std::string_view name) {
   std::string path;
   const Place place = Find(name, path);
   if (place == Place::LooseFile) return ParseLooseAsset(name);
-  const auto stream = place == Place::Container ? vfs_->Open(path) : nullptr;
+  if (place == Place::Nowhere) return nullptr;
+  std::string stamp = vfs_->Stamp(path);  // before anything is read
+  const auto stream = vfs_->Open(path);
   if (!stream) return nullptr;
 
   TexStream file(stream);
@@ -73,6 +82,7 @@ std::shared_ptr<Image> WPTexImageParser::Parse(std::string_view name) {
   if (!container) return nullptr;
   const auto image = std::make_shared<Image>();
   image->name = name;
+  image->stamp = StampOf(std::move(stamp), *container, surfaceSize);
   image->header = HeaderOf(*container);
 
   std::vector<PictureSize> sizes;
@@ -105,6 +115,21 @@ ImageHeader WPTexImageParser::ParseHeader(std::string_view name) {
     ReadFrameTable(file, *sizes, header.sprite);
   }
   return header;
+}
+
+std::string WPTexImageParser::PictureStamp(std::string_view name) const {
+  std::string path;
+  const Place place = Find(name, path);
+  if (place == Place::LooseFile) {
+    const auto file = ResolveLooseFile(vfs_, name);
+    return file ? StampOf(vfs_, *file) : std::string();
+  }
+  std::string stamp = place == Place::Container ? vfs_->Stamp(path) : std::string();
+  const auto stream = stamp.empty() ? nullptr : vfs_->Open(path);
+  if (!stream) return {};
+  TexStream file(stream);
+  const auto container = ReadContainer(file, variantCondition);
+  return container ? StampOf(std::move(stamp), *container, surfaceSize) : std::string();
 }
 
 }  // namespace zadaradud

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 #include "Fs/VFS.h"
@@ -21,6 +22,7 @@ class WPTexImageParser final : public IImageParser {
 
   std::shared_ptr<Image> Parse(std::string_view name) override;
   ImageHeader ParseHeader(std::string_view name) override;
+  std::string PictureStamp(std::string_view name) const override;
 
  private:
   enum class Place { Nowhere, Container, LooseFile };

@@ -19,6 +19,7 @@ class PhysicalFs final : public Fs {
   std::shared_ptr<IBinaryStream> Open(std::string_view path) override;
   std::shared_ptr<IBinaryStreamW> OpenW(std::string_view path) override;  // makes missing folders
   bool Rename(std::string_view from, std::string_view to) override;
+  std::string Stamp(std::string_view path) const override;
   bool PhysicalPath(std::string_view path, std::string* out) const override;
 
  private:

@@ -34,6 +34,9 @@ class VFS {
   // Where a file lies, if any mount has it. Asks quietly, unlike Open.
   std::optional<Location> Locate(std::string_view path) const;
 
+  // Equal as long as the file is the same, with the same content (FileStamp.h); empty when nobody can tell.
+  std::string Stamp(std::string_view path) const;
+
   // Null when no mount has the file: that is logged, and told to this thread's t_missing_file_observer.
   std::shared_ptr<IBinaryStream> Open(std::string_view path) const;
 

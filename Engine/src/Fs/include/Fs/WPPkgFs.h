@@ -9,10 +9,10 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "Fs/Fs.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud::fs {
 
@@ -24,23 +24,20 @@ class WPPkgFs final : public Fs {
   bool Contains(std::string_view path) const override { return Find(path) >= 0; }
   std::shared_ptr<IBinaryStream> Open(std::string_view path) override;
   std::shared_ptr<IBinaryStreamW> OpenW(std::string_view) override { return nullptr; }
+  std::string Stamp(std::string_view path) const override;
 
  private:
   struct Entry {
     std::int64_t offset;  // in the archive
     std::int64_t size;
   };
-  struct Hash : std::hash<std::string_view> {
-    using is_transparent = void;
-  };
-  using Index = std::unordered_map<std::string, std::int64_t, Hash, std::equal_to<>>;
 
   // The entry of that name, else of one that differs in letter case only; -1 when absent.
   std::int64_t Find(std::string_view path) const;
 
   std::string path_;
   std::vector<Entry> entries_;
-  Index exact_, folded_;
+  StringMap<std::int64_t> exact_, folded_;  // the place of a name's entry
 };
 
 }  // namespace zadaradud::fs

@@ -71,12 +71,47 @@ SceneTextures::Texture SceneTextures::resolve(Scene& scene, std::string_view nam
   return nullptr;
 }
 
+SceneTextures::Sampler SceneTextures::doWithout(std::string_view name) {
+  files_.try_emplace(std::string(name));
+  return samplerFor({});
+}
+
 std::size_t SceneTextures::pictureCount(std::string_view name) const {
   const PictureFile* const file = Find(files_, name);
   return file ? file->pictures.size() : 0;
 }
 
+void SceneTextures::readPicturesAhead(Scene& scene, std::span<const ScenePassDescription> passes) {
+  if (!scene.imageSource) return;
+  std::vector<std::string> names;
+  for (const ScenePassDescription& pass : passes) {
+    for (const std::string& name : pass.textures) {
+      if (name.empty() || NamesRenderTarget(name) || videos_.owns(name) || targets_.texture(name) ||
+          runtimeImages_.contains(name) || files_.contains(name) || reuse(scene, name))
+        continue;
+      if (std::ranges::find(names, name) == names.end()) names.push_back(name);
+    }
+  }
+  scene.imageSource->ReadAhead(std::move(names));
+}
+
+// What the graph before this one showed, if the picture is still the same. None for pictures that the scene knows
+// nothing of: only their file tells how they are drawn.
+const SceneTextures::PictureFile* SceneTextures::reuse(Scene& scene, std::string_view name) {
+  const auto held = held_.find(name);
+  const SceneTexture* const texture = Find(scene.textures, name);
+  if (held == held_.end() || !texture || !scene.imageSource || held->second.stamp.empty()) return nullptr;
+  PictureFile& file = held->second;
+  if (file.severalPictures != texture->spriteAnimated || file.stamp != scene.imageSource->PictureStamp(name))
+    return nullptr;
+  file.sample = texture->sample;
+  const PictureFile& kept = files_[std::string(name)] = std::move(file);
+  held_.erase(held);
+  return &kept;
+}
+
 const SceneTextures::PictureFile* SceneTextures::load(Scene& scene, std::string_view name) {
+  if (const PictureFile* const held = reuse(scene, name)) return held;
   const auto image = scene.imageSource ? scene.imageSource->Parse(name) : nullptr;
   if (!image || image->slots.empty()) return nullptr;
   const ImagePixelFormat format = PixelFormatOf(image->header.format, *gpu_.device);
@@ -84,7 +119,7 @@ const SceneTextures::PictureFile* SceneTextures::load(Scene& scene, std::string_
 
   const SceneTexture* const texture = Find(scene.textures, name);
   const bool severalPictures = texture ? texture->spriteAnimated : image->header.isSpriteSheet;
-  PictureFile file{{}, SampleOf(scene, name, image->header.sample)};
+  PictureFile file{{}, SampleOf(scene, name, image->header.sample), image->stamp, severalPictures};
   for (std::size_t i = 0; i < (severalPictures ? image->slots.size() : 1); ++i) {
     auto picture = SharedImageCache::shared().import({gpu_.device, std::string(name), i, format, &image->slots[i]});
     if (!picture) break;
@@ -171,7 +206,7 @@ void SceneTextures::prepareLightCookies(Scene& scene) {
   if (!cookiesPrepared_) {
     for (const auto& light : scene.lights) {
       // A cookie that cannot be read is remembered as such, for the light may come on at any time.
-      if (!light->cookie.empty() && !resolve(scene, light->cookie)) files_.try_emplace(light->cookie);
+      if (!light->cookie.empty() && !resolve(scene, light->cookie)) doWithout(light->cookie);
     }
     cookiesPrepared_ = true;
   }

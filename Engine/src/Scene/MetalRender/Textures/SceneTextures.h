@@ -38,8 +38,13 @@ class SceneTextures {
   // `picture` chooses among the pictures of a sprite sheet. `sampler` may be null.
   Texture resolve(Scene& scene, std::string_view name, Sampler* sampler = nullptr, std::int32_t picture = -1);
   bool mayComeLater(std::string_view name) const { return videos_.owns(name); }
+  Sampler doWithout(std::string_view name);               // a picture that cannot be had; no frame looks for it again
   std::size_t pictureCount(std::string_view name) const;  // of a picture file that was resolved
   Sampler samplerFor(const TextureSample& sample);
+
+  // Has the picture files of a graph read on other threads, in the order of its passes, while its draws are prepared.
+  // Those that the graph before showed, and that are still the same, are taken over as they are.
+  void readPicturesAhead(Scene& scene, std::span<const ScenePassDescription> passes);
 
   // Images published while the scene runs: found once per compilation, uploaded in every frame that changes them.
   void collectRuntimeImages(Scene& scene, std::span<const ScenePassDescription> passes);
@@ -70,8 +75,11 @@ class SceneTextures {
   struct PictureFile {
     std::vector<Texture> pictures;  // none for a file that cannot be shown
     TextureSample sample;
+    std::string stamp;             // of the file, as it was read
+    bool severalPictures = false;  // all of a sprite sheet were wanted
   };
 
+  const PictureFile* reuse(Scene& scene, std::string_view name);
   const PictureFile* load(Scene& scene, std::string_view name);
   bool upload(Scene& scene, const std::string& name, RuntimeImage& shown);
   Texture transparentPixel();

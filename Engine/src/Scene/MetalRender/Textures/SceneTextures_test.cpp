@@ -10,13 +10,14 @@ namespace {
 using testing::TestPicture;
 using testing::TestScene;
 
-// Pictures that are published while the scene runs.
+// Pictures that are published while the scene runs, and files of one pixel.
 struct Published : IImageParser {
   std::shared_ptr<Image> Parse(std::string_view name) override {
     const auto* const pixel = Find(pixels, name);
     if (!pixel) return nullptr;
     ++parsed;
     auto image = std::make_shared<Image>();
+    image->stamp = stamp;
     image->header = ParseHeader(name);
     ImageData level;
     level.width = level.height = 1;
@@ -36,7 +37,9 @@ struct Published : IImageParser {
   std::optional<std::uint64_t> PublishedRevision(std::string_view name) const override {
     return pixels.contains(std::string(name)) ? std::optional(revision) : std::nullopt;
   }
+  std::string PictureStamp(std::string_view) const override { return stamp; }
   StringMap<std::array<std::uint8_t, 4>> pixels;
+  std::string stamp;  // of all files
   std::uint64_t revision = 1;
   int parsed = 0;
 };
@@ -81,6 +84,33 @@ TEST_F(SceneTexturesTest, ShareAPictureFileWithOtherRenderersAndWithTheNextGraph
   textures.release();
   textures.releaseHeld();
   EXPECT_TRUE(sky.expired());
+}
+
+TEST_F(SceneTexturesTest, ReadAFileAgainOnlyWhenItsPictureMayHaveChanged) {
+  Published& source = publish();
+  source.pixels = {{"sky", {1, 1, 1, 1}}};
+  source.stamp = "dawn";
+  SceneTexture& record = scene.scene.textures["sky"];
+  int parsed = 0;
+  const auto nextGraphReads = [&] {
+    textures.release();
+    const int first = pixelOf(textures.resolve(scene.scene, "sky"))[0];
+    textures.releaseHeld();
+    EXPECT_EQ(first, source.pixels["sky"][0]);
+    return source.parsed != std::exchange(parsed, source.parsed);
+  };
+  EXPECT_TRUE(nextGraphReads());
+  EXPECT_FALSE(nextGraphReads());
+
+  source.pixels["sky"] = {2, 2, 2, 2};
+  source.stamp = "noon";
+  EXPECT_TRUE(nextGraphReads());
+  record.spriteAnimated = true;
+  EXPECT_TRUE(nextGraphReads()) << "only the first picture of the sheet was held";
+  source.stamp = "";
+  EXPECT_TRUE(nextGraphReads());
+  source.pixels["sky"] = {3, 3, 3, 3};
+  EXPECT_TRUE(nextGraphReads()) << "nobody can tell whether it is the same";
 }
 
 TEST_F(SceneTexturesTest, KnowWhatIsNoFile) {

@@ -96,6 +96,7 @@ std::shared_ptr<Image> WPTexImageParser::ParseLooseAsset(std::string_view name) 
     return image;
   }
 
+  image->stamp = StampOf(vfs_, *file);
   const auto stream = OpenLooseFile(vfs_, *file);
   const std::int64_t size = stream ? stream->Size() : 0;
   if (size <= 0) return nullptr;

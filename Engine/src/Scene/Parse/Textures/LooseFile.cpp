@@ -6,6 +6,7 @@
 #include <system_error>
 
 #include "Fs/CBinaryStream.h"
+#include "Fs/FileStamp.h"
 #include "Fs/FoldedNames.h"
 
 namespace zadaradud {
@@ -86,6 +87,12 @@ std::optional<LooseFile> ResolveLooseFile(const fs::VFS* vfs, std::string_view n
 std::shared_ptr<fs::IBinaryStream> OpenLooseFile(const fs::VFS* vfs, const LooseFile& file) {
   if (file.isHostPath) return fs::t_CreateCBinaryStream<fs::IBinaryStream>(file.path, "rb");
   return vfs ? vfs->Open(file.path) : nullptr;
+}
+
+std::string StampOf(const fs::VFS* vfs, const LooseFile& file) {
+  if (file.isVideo) return {};
+  if (file.isHostPath) return fs::FileStamp(file.path);
+  return vfs ? vfs->Stamp(file.path) : std::string();
 }
 
 std::string HostPathOf(const fs::VFS* vfs, const LooseFile& file) {

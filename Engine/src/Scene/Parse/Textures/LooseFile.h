@@ -26,6 +26,9 @@ bool HostLooseAssetIsReadable(std::string_view path);
 // Null when it can't be opened.
 std::shared_ptr<fs::IBinaryStream> OpenLooseFile(const fs::VFS* vfs, const LooseFile& file);
 
+// Equal as long as the picture is (FileStamp.h). Empty when nobody can tell, and for clips.
+std::string StampOf(const fs::VFS* vfs, const LooseFile& file);
+
 // Empty for a file inside a package.
 std::string HostPathOf(const fs::VFS* vfs, const LooseFile& file);
 

@@ -80,7 +80,8 @@ std::shared_ptr<Image> RuntimeImageSource::UnboundTextureImage() {
 }
 
 std::shared_ptr<Image> RuntimeImageSource::Parse(std::string_view name) {
-  std::shared_ptr<Image> image = Read(name);
+  const std::optional<std::shared_ptr<Image>> ahead = TakeReadAhead(name);
+  const std::shared_ptr<Image> image = ahead ? *ahead : Read(name);
   if (!image) return nullptr;
   std::vector<std::function<void(const Image&)>> onlookers;
   {
@@ -89,6 +90,23 @@ std::shared_ptr<Image> RuntimeImageSource::Parse(std::string_view name) {
   }
   for (const auto& look : onlookers) look(*image);
   return image;
+}
+
+void RuntimeImageSource::ReadAhead(std::vector<std::string> names) {
+  std::shared_ptr<PicturesAhead> ahead;
+  if (!names.empty())
+    ahead = std::make_shared<PicturesAhead>(std::move(names), [this](const std::string& name) { return Read(name); });
+  const std::lock_guard lock(mutex_);
+  ahead_.swap(ahead);
+}
+
+std::optional<std::shared_ptr<Image>> RuntimeImageSource::TakeReadAhead(std::string_view name) {
+  std::shared_ptr<PicturesAhead> ahead;
+  {
+    const std::lock_guard lock(mutex_);
+    ahead = ahead_;
+  }
+  return ahead ? ahead->take(name) : std::nullopt;
 }
 
 void RuntimeImageSource::LookAtNextParse(std::string_view name, std::function<void(const Image&)> look) {
@@ -142,6 +160,16 @@ ImageHeader RuntimeImageSource::ParseHeader(std::string_view name) {
   return textureParser_ ? textureParser_->ParseHeader(name) : ImageHeader();
 }
 
+// What we hold costs nothing to parse, and whoever waits to see a picture wants it parsed.
+std::string RuntimeImageSource::PictureStamp(std::string_view name) const {
+  if (!textureParser_ || name == kUnboundTexture || Resolve(name).found) return {};
+  {
+    const std::lock_guard lock(mutex_);
+    if (const auto* const waiting = Find(onlookers_, name); waiting && !waiting->empty()) return {};
+  }
+  return textureParser_->PictureStamp(name);
+}
+
 std::optional<ImageHeader> RuntimeImageSource::HeaderWeHold(std::string_view name) const {
   const std::lock_guard lock(mutex_);
   if (const auto* image = Find(staticImages_, name)) return (*image)->header;
@@ -161,10 +189,12 @@ std::optional<std::uint64_t> RuntimeImageSource::PublishedRevision(std::string_v
 }
 
 void RuntimeImageSource::SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) {
+  ReadAhead({});  // for the size before
   if (textureParser_) textureParser_->SetTextureSurfaceSize(width, height);
 }
 
 void RuntimeImageSource::SetVariantCondition(VariantCondition condition) {
+  ReadAhead({});
   if (textureParser_) textureParser_->SetVariantCondition(std::move(condition));
 }
 

@@ -18,6 +18,7 @@
 
 #include "Scene/IImageParser.h"
 #include "Scene/Image.h"
+#include "Scene/Parse/Textures/PicturesAhead.h"
 #include "Utils/StringMap.h"
 
 namespace zadaradud {
@@ -33,6 +34,8 @@ class RuntimeImageSource final : public IImageParser {
 
   std::shared_ptr<Image> Parse(std::string_view name) override;
   ImageHeader ParseHeader(std::string_view name) override;
+  std::string PictureStamp(std::string_view name) const override;
+  void ReadAhead(std::vector<std::string> names) override;
   std::optional<std::uint64_t> PublishedRevision(std::string_view name) const override;
   void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) override;
   void SetVariantCondition(VariantCondition condition) override;
@@ -84,6 +87,7 @@ class RuntimeImageSource final : public IImageParser {
     std::optional<std::string> coverPicturePath;  // still to be decoded
   };
 
+  std::optional<std::shared_ptr<Image>> TakeReadAhead(std::string_view name);
   std::shared_ptr<Image> Read(std::string_view name);
   Resolution Resolve(std::string_view name) const;
   std::optional<ImageHeader> HeaderWeHold(std::string_view name) const;
@@ -106,6 +110,7 @@ class RuntimeImageSource final : public IImageParser {
   StringMap<std::uint64_t> revisionStamps_;
   StringMap<std::vector<std::function<void(const Image&)>>> onlookers_;
   std::atomic<std::uint64_t> nameGeneration_ = 0;
+  std::shared_ptr<PicturesAhead> ahead_;  // last, for its threads read through all of the above; null most of the time
 };
 
 }  // namespace zadaradud
