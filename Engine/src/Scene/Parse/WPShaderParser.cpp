@@ -28,24 +28,17 @@ ShaderStartupMetrics WPShaderParser::GetStartupMetrics() { return ThreadShaderSt
 void WPShaderParser::ResetStartupMetrics() { ThreadShaderState::OfThisThread().metrics = {}; }
 void WPShaderParser::ClearProgramCache() { ThreadShaderState::OfThisThread().Clear(); }
 
-bool WPShaderParser::CompileToMslTranslator(std::string_view sceneId, std::string_view shaderName,
-                                            std::span<WPShaderUnit> units,
-                                            std::vector<shader::TranslatorShaderMetalStage>& stages, const fs::VFS& vfs,
-                                            WPShaderInfo& info, std::span<const WPShaderTexInfo> textures,
-                                            std::string* reflection, std::optional<std::uint32_t> planeSlot,
-                                            shader::ShaderIncludeTexts* includes) {
+std::shared_ptr<const shader::TranslatorShaderOutput> WPShaderParser::CompileToMslTranslator(
+    std::string_view sceneId, std::string_view shaderName, std::span<WPShaderUnit> units, const fs::VFS& vfs,
+    WPShaderInfo& info, std::span<const WPShaderTexInfo> textures, std::optional<std::uint32_t> planeSlot,
+    shader::ShaderIncludeTexts* includes) {
   std::string error;
-  const auto output = CompileProgramTranslator({sceneId, shaderName, units, info, textures, planeSlot},
-                                               {.vfs = &vfs, .record = includes}, error);
-  if (!output) return false;
-  if (reflection) *reflection = output->reflection;
-  if (output->stages.size() != units.size()) {
-    ZLOG_ERROR("Translator shader returned %zu metal stages for %zu units in '%s'", output->stages.size(), units.size(),
-               std::string(shaderName).c_str());
-    return false;
-  }
-  stages = output->stages;
-  return true;
+  auto output = CompileProgramTranslator({sceneId, shaderName, units, info, textures, planeSlot},
+                                         {.vfs = &vfs, .record = includes}, error);
+  if (!output || output->stages.size() == units.size()) return output;
+  ZLOG_ERROR("Translator shader returned %zu metal stages for %zu units in '%s'", output->stages.size(), units.size(),
+             std::string(shaderName).c_str());
+  return nullptr;
 }
 
 bool WPShaderParser::CompileMslVariant(const SceneMetalVariantInputs& inputs, const std::string& cacheFolder,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -24,15 +25,13 @@ class WPShaderParser {
   static void ResetStartupMetrics();
   static void ClearProgramCache();
 
-  // Compiles the units into as many stages, or takes them from a cache. `info` gives the combos and gains what the
-  // shader declares; `includes` gets the files that were read, for CompileMslVariant. Failures are logged.
-  static bool CompileToMslTranslator(std::string_view sceneId, std::string_view shaderName,
-                                     std::span<WPShaderUnit> units,
-                                     std::vector<shader::TranslatorShaderMetalStage>& stages, const fs::VFS& vfs,
-                                     WPShaderInfo& info, std::span<const WPShaderTexInfo> textures,
-                                     std::string* reflection = nullptr,
-                                     std::optional<std::uint32_t> planeSlot = std::nullopt,
-                                     shader::ShaderIncludeTexts* includes = nullptr);
+  // Compiles the units into as many stages, or takes them from a cache: equal programs of a session are one object.
+  // `info` gives the combos and gains what the shader declares; `includes` gets the files that were read, for
+  // CompileMslVariant. Null after a log line when that fails.
+  static std::shared_ptr<const shader::TranslatorShaderOutput> CompileToMslTranslator(
+      std::string_view sceneId, std::string_view shaderName, std::span<WPShaderUnit> units, const fs::VFS& vfs,
+      WPShaderInfo& info, std::span<const WPShaderTexInfo> textures,
+      std::optional<std::uint32_t> planeSlot = std::nullopt, shader::ShaderIncludeTexts* includes = nullptr);
 
   // The same program once more, which now samples a video's two planes. Without a folder nothing is cached.
   static bool CompileMslVariant(const SceneMetalVariantInputs& inputs, const std::string& cacheFolder,

@@ -43,8 +43,10 @@ class WPShaderParserTest : public ::testing::Test {
     units_ = {{ShaderType::Vertex, kVertex, {}}, {ShaderType::Fragment, fragment, {}}};
     info_ = {};
     includes_.clear();
-    return WPShaderParser::CompileToMslTranslator("scene", "test", units_, stages_, vfs_, info_, textures_,
-                                                  &reflection_, std::nullopt, &includes_);
+    output_ = WPShaderParser::CompileToMslTranslator("scene", "test", units_, vfs_, info_, textures_, std::nullopt,
+                                                     &includes_);
+    if (output_) stages_ = output_->stages;
+    return output_ != nullptr;
   }
 
   // How many programs were restored and compiled since the last call.
@@ -68,7 +70,7 @@ class WPShaderParserTest : public ::testing::Test {
   std::vector<WPShaderTexInfo> textures_;
   std::vector<shader::TranslatorShaderMetalStage> stages_;
   WPShaderInfo info_;
-  std::string reflection_;
+  std::shared_ptr<const shader::TranslatorShaderOutput> output_;
   shader::ShaderIncludeTexts includes_;
 };
 
@@ -108,8 +110,10 @@ TEST_F(WPShaderParserTest, OneChangedByteRecompilesWhatIncludesIt) {
   const auto all = [&] { return Compile(Painting("red.h")) && Compile(Painting("green.h")); };
   ASSERT_TRUE(all()) << log_.Take().back();
   EXPECT_EQ(RestoredAndCompiled(), std::pair(0, 2));
+  const auto known = output_;
   ASSERT_TRUE(all());
   EXPECT_EQ(RestoredAndCompiled(), std::pair(2, 0));
+  EXPECT_EQ(output_, known) << "layers that look alike share a program";
 
   const std::string before = stages_[1].source;
   folder_.Write("assets/shaders/green.h", "const vec3 colour = vec3(0.0, 0.5, 0.0);\n");

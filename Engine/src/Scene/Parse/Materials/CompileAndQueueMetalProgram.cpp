@@ -33,9 +33,9 @@ class ProgramCompile {
     PendingMetalTranslation translation;
     translation.units.assign(units_.begin(), units_.end());
     translation.info = info_;
-    if (!WPShaderParser::CompileToMslTranslator(sceneId_, name_, units_, translation.stages, vfs_, info_, textures_,
-                                                &translation.reflection, std::nullopt, &translation.includes))
-      return std::nullopt;
+    translation.output = WPShaderParser::CompileToMslTranslator(sceneId_, name_, units_, vfs_, info_, textures_,
+                                                                std::nullopt, &translation.includes);
+    if (!translation.output) return std::nullopt;
     return translation;
   }
 

@@ -172,6 +172,9 @@ TEST_F(LoadMaterialTest, ParticlesPlayTheirSpriteSheet) {
 }
 
 TEST_F(LoadMaterialTest, OneVideoMayBeSampledByItsPlanes) {
+  const auto output = std::make_shared<shader::TranslatorShaderOutput>();
+  output->stages = {{.source = "text"}};
+  output->reflection = "{}";
   const auto program = [&](std::vector<std::string> names) {
     g_pending_metal_translations.push_back({.shader = std::make_shared<SceneShader>(),
                                             .shaderName = "video",
@@ -180,18 +183,19 @@ TEST_F(LoadMaterialTest, OneVideoMayBeSampledByItsPlanes) {
                                             .info = {},
                                             .textures = {},
                                             .textureNames = std::move(names),
-                                            .stages = {{.source = "text"}},
-                                            .reflection = "{}",
+                                            .output = output,
                                             .includes = {}});
     return g_pending_metal_translations.back().shader;
   };
   for (const char* clip : {"a", "b"}) ctx_.scene->textures[clip] = {.name = clip, .isClip = true, .clipPath = clip};
-  const auto one = program({"", "_rt_default", "", "a"}), two = program({"a", "b"}), none = program({"sky"});
+  const auto one = program({"", "_rt_default", "", "a"}), two = program({"a", "b"}), none = program({"sky"}),
+             other = program({"sea"});
   FlushPendingMetalTranslations(*ctx_.scene);
   ASSERT_TRUE(one->metalProgram && one->metalProgram->variantInputs);
   EXPECT_EQ(one->metalProgram->variantInputs->planeSlot, 3u);
   EXPECT_FALSE(two->metalProgram->variantInputs || none->metalProgram->variantInputs);
   EXPECT_THAT(ctx_.scene->variantPrograms, ElementsAre(one->metalProgram));
+  EXPECT_EQ(other->metalProgram, none->metalProgram) << "one program draws them both";
 
   // A scene that won't be drawn gets no programs.
   ctx_.scene->textures["a"].spriteAnimated = true;

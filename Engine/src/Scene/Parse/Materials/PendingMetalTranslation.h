@@ -22,8 +22,7 @@ struct PendingMetalTranslation {
   WPShaderInfo info;                // as handed to the compile
   std::vector<WPShaderTexInfo> textures;
   std::vector<std::string> textureNames;  // of every slot
-  std::vector<shader::TranslatorShaderMetalStage> stages;
-  std::string reflection;
+  std::shared_ptr<const shader::TranslatorShaderOutput> output;
   std::map<std::string, std::optional<std::string>, std::less<>> includes;  // every include that was read
 };
 

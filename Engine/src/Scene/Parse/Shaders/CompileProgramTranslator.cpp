@@ -75,28 +75,21 @@ shader::TranslatorShaderRequest AssembleRequest(const ProgramSources& sources, b
   return request;
 }
 
-// A program's place in the caches.
-struct CachePlace {
-  std::string key;
-  std::string file;
-};
-
-CachePlace PlaceOf(const StoredProgram& program, std::string_view sceneId) {
-  std::string key = utils::genSha1(program.request + '\n' + program.identity);
-  std::string file = "/cache/" + std::string(sceneId) + "/programs01/" + key + ".json";
-  return {std::move(key), std::move(file)};
+// Where the program is kept from one start to the next.
+std::string FileOf(const StoredProgram& program, std::string_view sceneId) {
+  return "/cache/" + std::string(sceneId) + "/programs01/" + utils::genSha1(program.request + '\n' + program.identity) +
+         ".json";
 }
 
 // Null when no cache has the program as it would be compiled now.
-ProgramRef Restore(const StoredProgram& wanted, std::size_t unitCount, const CachePlace& place,
-                   const TranslatorCompileEnv& env) {
+ProgramRef Restore(const StoredProgram& wanted, const ProgramSources& sources, const TranslatorCompileEnv& env) {
   auto& state = ThreadShaderState::OfThisThread();
   const Timed timed(state.metrics.cache_read_ms);
   const auto holds = [&](const ProgramRef& program) {
-    return program && StillHolds(*program, wanted.request, wanted.identity, unitCount, env);
+    return program && StillHolds(*program, wanted.request, wanted.identity, sources.units.size(), env);
   };
-  ProgramRef program = state.Recall(place.key);
-  if (!holds(program)) program = ReadProgramFile(*env.vfs, place.file);
+  ProgramRef program = state.Recall(wanted.request);
+  if (!holds(program)) program = ReadProgramFile(*env.vfs, FileOf(wanted, sources.sceneId));
   if (!holds(program)) return nullptr;
   ++state.metrics.restored;
   return program;
@@ -113,10 +106,10 @@ bool Translate(const shader::TranslatorShaderRequest& request, const TranslatorC
   });
 }
 
-void Store(const StoredProgram& program, const CachePlace& place, const fs::VFS& vfs) {
+void Store(const StoredProgram& program, const std::string& file, const fs::VFS& vfs) {
   const Timed timed(ThreadShaderState::OfThisThread().metrics.cache_write_ms);
-  if (!WriteProgramFile(vfs, place.file, StoredProgramToJson(program)))
-    ZLOG_INFO("shader cache entry %s could not be written", place.file.c_str());
+  if (!WriteProgramFile(vfs, file, StoredProgramToJson(program)))
+    ZLOG_INFO("shader cache entry %s could not be written", file.c_str());
 }
 
 void MergeInfo(const WPShaderInfo& found, WPShaderInfo& info) {
@@ -147,16 +140,15 @@ ProgramRef RestoreOrTranslate(const ProgramSources& sources, const TranslatorCom
                         .identity = shader::TranslatorShaderCacheIdentity(),
                         .includes = {},
                         .output = {}};
-  const CachePlace place = cached ? PlaceOf(program, sources.sceneId) : CachePlace();
-  ProgramRef answer = cached ? Restore(program, sources.units.size(), place, env) : nullptr;
+  ProgramRef answer = cached ? Restore(program, sources, env) : nullptr;
   if (!answer) {
     if (!Translate(request, env, program)) return nullptr;
     answer = std::make_shared<const StoredProgram>(std::move(program));
     const auto& output = answer->output;
     if (!cached || output.programKey.empty() || output.stages.size() != sources.units.size()) return answer;
-    Store(*answer, place, *env.vfs);
+    Store(*answer, FileOf(*answer, sources.sceneId), *env.vfs);
   }
-  if (cached) ThreadShaderState::OfThisThread().Remember(place.key, answer);
+  if (cached) ThreadShaderState::OfThisThread().Remember(answer);
   return answer;
 }
 

@@ -42,10 +42,8 @@ struct CachedExamples {
     for (const Example& example : examples) {
       auto units = example.units;
       WPShaderInfo info;
-      std::vector<shader::TranslatorShaderMetalStage> stages;
       const std::vector<WPShaderTexInfo> textures(3, {.present = true, .enabled = true});
-      WPShaderParser::CompileToMslTranslator("scene", example.name, units, stages, vfs, info, textures);
-      side_by_side::keep(stages);
+      side_by_side::keep(WPShaderParser::CompileToMslTranslator("scene", example.name, units, vfs, info, textures));
     }
   }
 

@@ -12,13 +12,14 @@ ThreadShaderState& ThreadShaderState::OfThisThread() {
   return state;
 }
 
-std::shared_ptr<const StoredProgram> ThreadShaderState::Recall(std::string_view key) const {
-  const auto* program = Find(programs_, key);
+std::shared_ptr<const StoredProgram> ThreadShaderState::Recall(std::string_view request) const {
+  const auto* program = Find(programs_, request);
   return program ? *program : nullptr;
 }
 
-void ThreadShaderState::Remember(const std::string& key, std::shared_ptr<const StoredProgram> program) {
-  if (programs_.insert_or_assign(key, std::move(program)).second) order_.push_back(key);
+void ThreadShaderState::Remember(std::shared_ptr<const StoredProgram> program) {
+  const std::string& request = program->request;
+  if (programs_.insert_or_assign(request, program).second) order_.push_back(request);
   if (order_.size() <= kMaxPrograms) return;
   programs_.erase(order_.front());
   order_.pop_front();

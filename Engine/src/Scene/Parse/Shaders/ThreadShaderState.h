@@ -29,14 +29,14 @@ class ThreadShaderState {
   // The shader files that were read while a wallpaper is built, by path; between wallpapers none are kept.
   std::optional<StringMap<std::optional<std::string>>> texts;
 
-  std::shared_ptr<const StoredProgram> Recall(std::string_view key) const;  // null when it isn't there
+  std::shared_ptr<const StoredProgram> Recall(std::string_view request) const;  // null when it isn't there
   // Keeps the last 128 programs.
-  void Remember(const std::string& key, std::shared_ptr<const StoredProgram> program);
+  void Remember(std::shared_ptr<const StoredProgram> program);
   void Clear();
 
  private:
-  StringMap<std::shared_ptr<const StoredProgram>> programs_;
-  std::deque<std::string> order_;  // their keys, the oldest first
+  StringMap<std::shared_ptr<const StoredProgram>> programs_;  // by request
+  std::deque<std::string> order_;                             // their requests, the oldest first
 };
 
 }  // namespace zadaradud
