@@ -41,6 +41,8 @@ void RenderHandler::initSurface(const std::shared_ptr<RenderInitInfo>& info) {
   applyTimerRule();
   main_.sendCmdLoadScene(epoch);
   publishPauseReasons();
+  // The graphics driver takes long to open, and may as well do so while "main" reads the scene.
+  if (!surface_->layer->device()) surface_->layer->setDevice(gpu::systemDevice());
 }
 
 void RenderHandler::beginReconfigure(const looper::Message& message) {
