@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Platform/Dispatch/Numbers.h"
+#include "Scene/Parse/Textures/LooseFile.h"
 #include "Scene/TargetNames.h"
 
 namespace zadaradud {
@@ -26,7 +27,8 @@ const char* FaultOf(const LayerObjectIndex& index, std::int32_t id) {
 }
 
 bool IsTextureFile(const fs::VFS* vfs, const std::string& name) {
-  return vfs && (vfs->Locate("/assets/materials/" + name + ".tex") || vfs->Locate("/assets/" + name + ".tex"));
+  return vfs && (vfs->Locate("/assets/materials/" + name + ".tex") || vfs->Locate("/assets/" + name + ".tex") ||
+                 ResolveLooseFile(vfs, name));
 }
 
 const nlohmann::json* ArrayMember(const nlohmann::json& object, const char* key) {

@@ -58,6 +58,7 @@ const json kObjects = json::parse(R"([
 TEST(LayerTextureRef, NamesOfLayersBecomeLinksUnlessAFileHasTheName) {
   testing::TestAssets assets;
   assets.Write("materials/sky.tex", "");
+  assets.Write("materials/rain.png", "");
   const LayerObjectIndex index = BuildLayerObjectIndex(kObjects);
   EXPECT_EQ(index.entries.at(5).name, "twin");
   EXPECT_EQ(index.entries.at(5).position, 4);
@@ -73,10 +74,10 @@ TEST(LayerTextureRef, NamesOfLayersBecomeLinksUnlessAFileHasTheName) {
              *sharedId = "a texture names a layer whose id is not unique",
              *sharedName = "a texture names a layer whose name is not unique";
   for (const Case& each :
-       {Case{"sea", "_rt_link_2", 2, true}, Case{"sky", "sky", 0, false}, Case{"util/white", "util/white", 0, false},
-        Case{"unknown", "unknown", 0, false}, Case{"_rt_default", "_rt_default", 0, false},
-        Case{"twin", "twin", 0, true, sharedName}, Case{"late", "late", 5, true, sharedId},
-        Case{"_rt_imageLayerComposite_5", "_rt_link_5", 5, true, sharedId},
+       {Case{"sea", "_rt_link_2", 2, true}, Case{"sky", "sky", 0, false}, Case{"rain", "rain", 0, false},
+        Case{"util/white", "util/white", 0, false}, Case{"unknown", "unknown", 0, false},
+        Case{"_rt_default", "_rt_default", 0, false}, Case{"twin", "twin", 0, true, sharedName},
+        Case{"late", "late", 5, true, sharedId}, Case{"_rt_imageLayerComposite_5", "_rt_link_5", 5, true, sharedId},
         Case{"_rt_imageLayerComposite_9", "_rt_link_9", 9, true, absent}}) {
     const auto resolution = ResolveLayerTextureName(each.name, index, &assets.vfs());
     EXPECT_EQ(resolution.name, each.becomes);
