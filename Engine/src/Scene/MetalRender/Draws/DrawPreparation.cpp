@@ -9,6 +9,7 @@
 #include "Scene/MetalRender/Draws/VertexInputs.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
 #include "Shader/FallbackProgram.h"
 #include "Utils/Log.h"
 
@@ -154,9 +155,15 @@ bool DrawPreparation::findTexture(Draw& draw, std::size_t slot) {
   }
 
   gpu::Ref<gpu::Sampler>& sampler = pass.samplers[slot];
-  if (!textures_.resolve(draw.scene, name, &sampler) && !textures_.mayComeLater(name))
-    return draw.fail("an image a layer needs could not be loaded: slot " + std::to_string(slot) + " (" +
-                     draw.material->name + "): " + name);
+  const bool missing = !textures_.resolve(draw.scene, name, &sampler) && !textures_.mayComeLater(name);
+  if (missing) {
+    std::string text = "an image a layer needs could not be loaded: slot " + std::to_string(slot) + " (" +
+                       draw.material->name + "): " + name;
+    if (NamesRenderTarget(name)) return draw.fail(std::move(text));
+    // A picture that is lost or damaged shows as nothing, and the rest of the wallpaper as ever.
+    ZLOG_ERROR("%s", text.c_str());
+    sampler = textures_.doWithout(name);
+  }
   const std::vector<bool>& aliases = draw.description.aliasSlots;
   if (pass.textureSlots[slot].comparison)
     sampler = textures_.samplerFor(kComparison);
@@ -164,7 +171,7 @@ bool DrawPreparation::findTexture(Draw& draw, std::size_t slot) {
     sampler = textures_.samplerFor(SampleOfAlias(draw.scene, name));
 
   const auto sprite = pass.spriteAnimations.find(slot);
-  if (sprite == pass.spriteAnimations.end()) return true;
+  if (missing || sprite == pass.spriteAnimations.end()) return true;
   std::int32_t last = 0;
   for (const SpriteFrame& frame : sprite->second.frames) last = std::max(last, frame.imageIndex);
   if (textures_.pictureCount(name) > static_cast<std::size_t>(last)) return true;

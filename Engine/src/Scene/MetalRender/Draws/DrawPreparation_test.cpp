@@ -133,6 +133,16 @@ TEST_F(DrawPreparationTest, ASlotThatNothingFillsSkipsTheDraw) {
   EXPECT_EQ(log.Take().size(), 1u);
 }
 
+TEST_F(DrawPreparationTest, AMissingPictureShowsAsNothing) {
+  description.textures = {"nowhere"};
+  testing::LogCapture log;
+  EXPECT_EQ(prepare(), "");
+  EXPECT_THAT(log.Take(),
+              ::testing::Contains(HasSubstr("an image a layer needs could not be loaded: slot 0 (picture): nowhere")));
+  EXPECT_TRUE(pass.pipeline);
+  EXPECT_TRUE(pass.samplers[0]);
+}
+
 TEST_F(DrawPreparationTest, TellsWhatIsMissing) {
   const auto expect = [&](const char* text) {
     EXPECT_EQ(prepare(), text);
@@ -143,8 +153,8 @@ TEST_F(DrawPreparationTest, TellsWhatIsMissing) {
   expect("a draw step names a submesh that does not exist");
   description.materialIndex = 1;
   expect("a draw step lost its material");
-  description.textures = {"nowhere"};
-  expect("an image a layer needs could not be loaded: slot 0 (picture): nowhere");
+  description.textures = {"_rt_nowhere"};
+  expect("an image a layer needs could not be loaded: slot 0 (picture): _rt_nowhere");
   description.textures = {};
   expect("a shader samples texture slot 0, which the material does not have (picture)");
   description.target = "_rt_nowhere";
