@@ -6,38 +6,65 @@
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <string_view>
+#include <vector>
 
 namespace host {
 namespace {
 
-// The engine tells in its log alone what it could not load.
-class LoadFailure {
+// The engine tells in its log alone why it did not load a wallpaper, and what it leaves out of one that it plays. An
+// author wants to hear the second too, but not beside a failure, which is told in one line.
+class EngineLog {
  public:
-  void set(std::string reason) {
+  void clear() {
     const std::lock_guard lock(mutex_);
-    reason_ = std::move(reason);
+    failure_.clear();
+    complaints_.clear();
+    plays_ = false;
   }
-  std::string get() const {
+
+  void hear(std::string_view line) {
+    constexpr std::string_view kNotLoaded = "scene not loaded, ", kNoScene = "the parse produced no scene";
     const std::lock_guard lock(mutex_);
-    return reason_;
+    if (line.starts_with(kNotLoaded)) {
+      failure_ = line.substr(kNotLoaded.size());
+      if (failure_.starts_with(kNoScene) && !complaints_.empty()) failure_ += ": " + complaints_.front();
+    } else if (plays_) {
+      tell(line);
+    } else {
+      complaints_.emplace_back(line);
+    }
+  }
+
+  void wallpaperPlays() {
+    const std::lock_guard lock(mutex_);
+    plays_ = true;
+    for (const std::string& complaint : complaints_) tell(complaint);
+    complaints_.clear();
+  }
+
+  std::string failure() const {
+    const std::lock_guard lock(mutex_);
+    return failure_;
   }
 
  private:
+  static void tell(std::string_view line) {
+    std::fprintf(stderr, "zorvane: %.*s\n", static_cast<int>(line.size()), line.data());
+  }
+
   mutable std::mutex mutex_;
-  std::string reason_;
+  std::string failure_;
+  std::vector<std::string> complaints_;  // while the wallpaper loads
+  bool plays_ = false;
 };
 
 constexpr int kNoRenderer = 2;  // of the stages at which a wallpaper may fail
 
-LoadFailure loadFailure;
+EngineLog engineLog;
 
-void Hear(int, const char*, int, const char* message) {
-  constexpr std::string_view kNotLoaded = "scene not loaded, ";
+void Hear(int level, const char*, int, const char* message) {
   const std::string_view line = message;
-  if (line.starts_with(kNotLoaded))
-    loadFailure.set(std::string(line.substr(kNotLoaded.size())));
-  else if (line.find(" is left out: ") != line.npos || line.starts_with("the wallpaper has no property "))
-    std::fprintf(stderr, "zorvane: %s\n", message);
+  if (level != 0 || line.starts_with("the wallpaper has no property ")) engineLog.hear(line);
 }
 
 std::string CacheFolder() {
@@ -62,7 +89,7 @@ std::string ChoicesJson(const Options& options) {
 }  // namespace
 
 Player::Player() {
-  loadFailure.set({});
+  engineLog.clear();
   tev_set_log_callback(Hear);
 }
 
@@ -78,7 +105,10 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   int failed = tev_scene_zadaradud_new(&made);
   scene_.reset(made);
 
-  const auto onFirstFrame = [](void* player) { static_cast<Player*>(player)->firstFrame_ = true; };
+  const auto onFirstFrame = [](void* player) {
+    engineLog.wallpaperPlays();
+    static_cast<Player*>(player)->firstFrame_ = true;
+  };
   // Each step is taken only while all went well, so that the first reason is the one that is told.
   const auto then = [&](auto&& step) {
     if (!failed) failed = step(made);
@@ -110,7 +140,7 @@ void Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
 }
 
 std::string Player::failure() const {
-  if (std::string reason = loadFailure.get(); !reason.empty()) return reason;
+  if (std::string reason = engineLog.failure(); !reason.empty()) return reason;
   const int stage = tev_scene_zadaradud_backend_failure(scene_.get());
   if (stage == 0) return {};
   std::string reason(tev_scene_zadaradud_backend_failure_reason(scene_.get(), nullptr, 0) + 1, 0);

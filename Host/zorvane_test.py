@@ -88,6 +88,9 @@ scene["objects"].append({"id": 900, "name": "Title", "text": {"value": "Good mor
 write(os.path.join(titled, "scene.json"), scene)
 result = run("snapshot", titled, "titled.png", "--size", "64x36")
 assert result.returncode == 0 and result.stderr.count("\n") == 1 and "(Title) is left out" in result.stderr, result
+os.remove(os.path.join(titled, "models", "mist.json"))
+result = run("snapshot", titled, "titled.png", "--size", "64x36")
+assert result.returncode == 0 and "cannot load model file models/mist.json" in result.stderr, result
 
 # What cannot be shown is told in one line, with the engine's reason.
 assert "there is no" in refused(os.path.join(folder, "nothing"))
@@ -99,7 +102,7 @@ assert "not a scene" in refused("snapshot", web, "x.png")
 broken = os.path.join(folder, "broken")
 shutil.copytree(lake, broken)
 write(os.path.join(broken, "scene.json"), "{")
-refused("snapshot", broken, "x.png")
+assert "parse error at line 1" in refused("snapshot", broken, "x.png")
 assert not os.path.exists(os.path.join(folder, "x.png"))
 assert "cannot write" in refused("snapshot", lake, os.path.join(folder, "missing", "x.png"), "--size", "64x36")
 refused("snapshot", lake, "x.png", "--size", "0x5")

@@ -106,6 +106,13 @@ TEST(WPSceneParser, OneBrokenObjectCostsOnlyItself) {
   EXPECT_EQ(scene->missingFiles[0].layer, "Torn");
 }
 
+TEST(WPSceneParser, NamesAnObjectThatHasNoId) {
+  TestWallpaper garden(kGarden);
+  LogCapture log;
+  EXPECT_TRUE(garden.Parse(R"({"objects": [{"id": "7", "name": "Lost", "image": "models/leaf.json"}]})"));
+  EXPECT_THAT(log.Take(), Contains("1 object 0 (Lost) is left out: its id is missing or no whole number"));
+}
+
 TEST(WPSceneParser, SaysWhyADocumentIsNoScene) {
   TestWallpaper garden(kGarden);
   constexpr const char* kNoObject = "1 the scene file is not a JSON document with an object at its top";

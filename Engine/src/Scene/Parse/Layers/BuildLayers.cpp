@@ -50,6 +50,12 @@ void ReportLeftOut(const EntryPlan& plan, const char* kind) {
   ZLOG_ERROR("object %d (%s) is left out: %s can't be shown yet", plan.id, plan.name.c_str(), kind);
 }
 
+// Objects are known by their ids: one that would show something and has none is a slip of its author.
+void ReportMissingId(const json& object, const EntryPlan& plan) {
+  if (plan.id == 0 && plan.kind != EntryKind::None && plan.kind != EntryKind::Plain && !StaticallyHidden(object))
+    ZLOG_ERROR("object 0 (%s) is left out: its id is missing or no whole number", AuthoredName(object).c_str());
+}
+
 bool LoadParticleEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
   wpscene::WPParticleObject particles;
   if (!particles.FromJson(object, *ctx.vfs)) return false;
@@ -119,7 +125,10 @@ void BuildLayers(ParseContext& ctx, const wpscene::WPSceneGeneral& general, cons
   if (ctx.scene->runtime) DeclareLayers(*ctx.scene->runtime, objects, plans);
   for (std::size_t i = 0; i < plans.size(); ++i) {
     const EntryPlan& plan = plans[i];
-    if (plan.mode == EntryMode::Skip) continue;
+    if (plan.mode == EntryMode::Skip) {
+      ReportMissingId(objects[i], plan);
+      continue;
+    }
     const std::string authoredName = AuthoredName(objects[i]);
     const ParseObjectScope scope(plan.id, authoredName.empty() ? plan.name : authoredName);
     const std::size_t prewarmed = ctx.prewarmQueue.size();
