@@ -13,7 +13,7 @@ using namespace zadaradud;
 // A scene of 2,000 objects becomes a Scene; theirs only parses the same files.
 SIDE_BY_SIDE("documents") {
   const std::string folder = ZORVANE_TESTS "/Fixtures/garden";
-  json scene = json::parse(testing::ReadText(folder + "/scene.json"));
+  json scene = json::parse(testing::ReadFile(folder + "/scene.json"));
   const json authored = scene["objects"];
   json& objects = scene["objects"] = json::array();
   for (int id = 1; id <= 2000; ++id) {
@@ -34,8 +34,8 @@ SIDE_BY_SIDE("documents") {
                           side_by_side::keep(json::parse(document));
                           for (const json& object : objects) {
                             if (!object.contains("image")) continue;
-                            side_by_side::keep(json::parse(testing::ReadText(folder + "/models/leaf.json")));
-                            side_by_side::keep(json::parse(testing::ReadText(folder + "/materials/leaf.json")));
+                            side_by_side::keep(json::parse(testing::ReadFile(folder + "/models/leaf.json")));
+                            side_by_side::keep(json::parse(testing::ReadFile(folder + "/materials/leaf.json")));
                           }
                         });
 }

@@ -1,8 +1,6 @@
 // Scenes for tests: from a wallpaper's folder, or from a document that uses the files of one.
 #pragma once
 
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <string>
 
@@ -10,13 +8,9 @@
 #include "Fs/VFS.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
+#include "Utils/Testing.h"
 
 namespace zadaradud::testing {
-
-inline std::string ReadText(const std::string& path) {
-  std::ifstream file(path);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 struct TestWallpaper {
   explicit TestWallpaper(const std::string& wallpaper) : folder(wallpaper) {
@@ -29,7 +23,7 @@ struct TestWallpaper {
     char nobodyListens = 0;
     return WPSceneParser().Parse(request, document, vfs, reinterpret_cast<audio::SoundManager&>(nobodyListens));
   }
-  std::shared_ptr<Scene> Parse() { return Parse(ReadText(folder + "/scene.json")); }
+  std::shared_ptr<Scene> Parse() { return Parse(ReadFile(folder + "/scene.json")); }
 
   std::string folder;
   fs::VFS vfs;

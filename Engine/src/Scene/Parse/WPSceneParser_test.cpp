@@ -8,9 +8,11 @@
 
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/PostProcessing/ColourOptions.h"
 #include "Scene/Parse/TestWallpaper.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
+#include "Scene/ScenePostProcess.h"
 #include "Utils/Testing.h"
 
 namespace zadaradud {
@@ -80,7 +82,7 @@ class SceneText {
 TEST(WPSceneParser, BecomesWhatAnIndependentReadingOfTheFilesExpects) {
   for (const std::string& folder : {kGarden, std::string(ZORVANE_TESTS "/../Examples/northern-lake")}) {
     TestWallpaper wallpaper(folder);
-    const json project = json::parse(testing::ReadText(folder + "/project.json"));
+    const json project = json::parse(testing::ReadFile(folder + "/project.json"));
     for (const auto& [name, property] : project["general"]["properties"].items()) {
       const json& value = property["value"];
       wallpaper.properties[name] = value.is_boolean()  ? RuntimeScalarValue::Bool(value)
@@ -202,6 +204,17 @@ TEST(WPSceneParser, ColourOptionsAddTheirPassOnlyWhenTheyChangeThePicture) {
   EXPECT_EQ(shifted->postProcess.size(), 1u);
   EXPECT_TRUE(shifted->renderTargets.contains("_rt_ccsimple"));
 
+  // A slider that moves while the scene runs gives what a scene loaded with it has.
+  const auto sliders = [](const Scene& scene) {
+    const auto& pass = std::get<ScenePostProcessPass>(scene.postProcess.at(0)->steps.at(0));
+    return pass.node->mesh->FirstMaterial()->constants.at("g_Params");
+  };
+  WeUserOptions moved;
+  moved.hueShift = 80;
+  UpdateColourOptions(*shifted, moved);
+  EXPECT_EQ(sliders(*shifted), sliders(*parse(kGarden, 80)));
+  EXPECT_NE(sliders(*shifted), sliders(*parse(kGarden, 60)));
+
   testing::TemporaryFolder damaged;
   damaged.Write("materials/util/ccsimple.json", "{}");
   const auto plain = parse(damaged.path().string(), 60);
@@ -214,7 +227,7 @@ TEST(WPSceneParser, DamagedDocumentsGiveASceneOrAReason) {
   TestWallpaper garden(kGarden);
   const testing::TemporaryFolder programs;
   garden.vfs.Mount("/cache", fs::CreatePhysicalFs(programs.path().string(), true), "cache");
-  const std::string whole = testing::ReadText(kGarden + "/scene.json");
+  const std::string whole = testing::ReadFile(kGarden + "/scene.json");
   std::mt19937 random(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
   const auto below = [&random](std::size_t limit) { return random() % limit; };
   const json values[] = {nullptr,        true,           -1, 1e300, 4294967296, "", "1 2 3", json::array(),
