@@ -102,6 +102,24 @@ const Drawing kLayers[] = {
       {"g_Texture0Rotation", {0.5f, 0, 0, 1}}},
      {ramp},
      [](float u, float v) { return ramp(0.5f + u / 2, v); }},
+    {"genericimage2",
+     {{"TEX0FORMAT", "9"}},  // a grey picture
+     {{"g_ModelViewProjectionMatrix", kIdentity}, {"g_Color4", {1, 1, 0.5f, 1}}},
+     {[](float u, float) {
+       return Colour{u, 0, 0, 1};
+     }},
+     [](float u, float) {
+       return Colour{u, u, u / 2, 1};
+     }},
+    {"genericimage2",
+     {{"TEX0FORMAT", "8"}},  // a grey picture with its opacity
+     {{"g_ModelViewProjectionMatrix", kIdentity}, {"g_Color4", {1, 1, 1, 1}}},
+     {[](float u, float v) {
+       return Colour{u, v, 0, 1};
+     }},
+     [](float u, float v) {
+       return Colour{u, u, u, v};
+     }},
     {"solidlayer",
      {},
      {{"g_ModelViewProjectionMatrix", kIdentity}, {"g_Color4", {0.2f, 0.4f, 0.6f, 0.5f}}},

@@ -15,7 +15,14 @@ varying vec3 v_Screen;
 #endif
 
 void main() {
-	vec4 color = texSample2D(g_Texture0, v_TexCoord) * g_Color4;
+	vec4 color = texSample2D(g_Texture0, v_TexCoord);
+	// Grey pictures are stored as their brightness alone, or with their opacity beside it.
+#if TEX0FORMAT == 8
+	color = color.rrrg;
+#elif TEX0FORMAT == 9
+	color = vec4(color.rrr, 1.0);
+#endif
+	color *= g_Color4;
 #if BLENDMODE
 	vec2 behind = v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5;
 	vec4 base = texSample2D(g_Texture4, behind);
