@@ -83,7 +83,7 @@ void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool f
   desc.camera = cameraFor(source, route);
   desc.singleSample = singleSample;
   desc.writesAlpha = writesAlpha(route, material);
-  desc.noBlend = source.role == DrawRole::Final && route.target.starts_with(kLayerCompositePrefix);
+  desc.noBlend = isWholePicture(source) && route.target.starts_with(kLayerCompositePrefix);
   desc.alphaBlendRule = alphaRule(source, route);
 
   std::vector<LinkUse> links = bindTextures(material, source, route, desc);
@@ -142,6 +142,13 @@ bool DrawEmitter::writesAlpha(const Route& route, const SceneMaterial& material)
   if (route.target == kReflectionTarget) return false;
   if (groupDepth > 0 || material.alphaWriting == AlphaWriting::Enabled) return true;
   return material.alphaWriting != AlphaWriting::Disabled && route.target != kOutputTarget;
+}
+
+// Such a draw is copied into the layer's picture. Blended over nothing, its soft edges would darken: those who show the
+// picture weigh its colours with its opacity once more.
+bool DrawEmitter::isWholePicture(const DrawSource& source) {
+  return source.role == DrawRole::Final ||
+         (source.role == DrawRole::Layer && source.node->mesh->submeshes->size() == 1);
 }
 
 AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& route) const {

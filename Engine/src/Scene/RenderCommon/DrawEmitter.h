@@ -64,6 +64,7 @@ class DrawEmitter {
   std::vector<Route> routesOf(const DrawSource& source, const std::string& submeshTarget);
   std::string cameraFor(const DrawSource& source, const Route& route) const;
   bool writesAlpha(const Route& route, const SceneMaterial& material) const;
+  static bool isWholePicture(const DrawSource& source);
   AlphaBlendRule alphaRule(const DrawSource& source, const Route& route) const;
   std::vector<LinkUse> bindTextures(const SceneMaterial& material, const DrawSource& source, const Route& route,
                                     rg::DrawPass::Desc& desc);

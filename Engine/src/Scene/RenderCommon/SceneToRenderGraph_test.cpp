@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderCommon/SceneTree.h"
@@ -192,6 +194,24 @@ TEST_F(SceneToRenderGraphTest, CompositesAreReadWithoutACopy) {
   add("mirror", 5, {"_rt_link_3"});
   EXPECT_THAT(passes(), ElementsAre("draw source > _rt_imageLayerComposite_3 clear", "draw source > _rt_default clear",
                                     "draw mirror _rt_imageLayerComposite_3 > _rt_default load"));
+}
+
+// Only parts that lie over each other must blend; the soft edges of all others would darken.
+TEST_F(SceneToRenderGraphTest, APictureOfOnePartIsCopiedIntoItsComposite) {
+  scene.compositeLayers.insert(3);
+  const auto source = add("source", 3);
+  const auto blends = [&] {
+    graph = sceneToRenderGraph(scene);
+    std::map<std::string, bool> blends;
+    for (const std::size_t id : graph->topologicalOrder())
+      if (const auto* draw = dynamic_cast<rg::DrawPass*>(graph->getPass(id)))
+        blends[draw->desc.target] = !draw->desc.noBlend;
+    return blends;
+  };
+  using Blends = std::map<std::string, bool>;
+  EXPECT_EQ(blends(), (Blends{{"_rt_imageLayerComposite_3", false}, {"_rt_default", true}}));
+  source->mesh->submeshes->emplace_back();
+  EXPECT_EQ(blends(), (Blends{{"_rt_imageLayerComposite_3", true}, {"_rt_default", true}}));
 }
 
 TEST_F(SceneToRenderGraphTest, TranslucentLayersAreDrawnFromTheFarthestToTheNearest) {
