@@ -34,8 +34,11 @@ std::string ReadProject(const std::string& path, PropertyMap& properties) {
   if (!text) return "can't read project file: " + path;
   json project;
   if (std::string problem = ParseJsonStrictly(*text, project); !problem.empty()) return problem;
+  // A wallpaper without settings is as good as any.
+  if (project.is_object() && !project.contains("general")) return {};
   const json* general = Object(project, "general");
   if (!general) return "project has no general object: " + path;
+  if (!general->contains("properties")) return {};
   const json* entries = Object(*general, "properties");
   if (!entries) return "project has no general.properties object: " + path;
   for (const auto& [name, entry] : entries->items()) {

@@ -11,7 +11,7 @@ namespace zadaradud {
 // Both replace the output as a whole, or leave it as it was and return false: that is logged, and told in `error`
 // when given.
 
-// From "general.properties" of a project file.
+// From "general.properties" of a project file, which may be missing.
 bool ParseProjectProperties(const std::string& path, PropertyMap* output, std::string* error = nullptr);
 
 // From a JSON object that maps names to values.

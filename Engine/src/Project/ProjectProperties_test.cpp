@@ -50,6 +50,15 @@ TEST(ProjectProperties, TakesValuesByWhatTheyAre) {
                                      {"huge", Value::Float(INFINITY)}}));
 }
 
+TEST(ProjectProperties, AWallpaperMayHaveNone) {
+  testing::TemporaryFolder folder;
+  for (const char* project : {"{}", R"({"general": {}})"}) {
+    PropertyMap properties{{"of another", Value::Bool(true)}};
+    EXPECT_TRUE(ParseProjectProperties(folder.Write("project.json", project), &properties)) << project;
+    EXPECT_TRUE(properties.empty());
+  }
+}
+
 TEST(ProjectProperties, TellsWhatIsWrong) {
   testing::LogCapture log;
   testing::TemporaryFolder folder;
@@ -60,7 +69,7 @@ TEST(ProjectProperties, TellsWhatIsWrong) {
       {folder.Write("a", "{"), "[json.exception.parse_error.101] "},
       {folder.Write("b", "[]"), "project has no general object: "},
       {folder.Write("c", R"({"general": []})"), "project has no general object: "},
-      {folder.Write("d", R"({"general": {}})"), "project has no general.properties object: "},
+      {folder.Write("d", R"({"general": {"properties": 1}})"), "project has no general.properties object: "},
       {folder.Write("e", R"({"general": {"properties": {"x": {"value": )" + deep + "}}}}"),
        "it nests deeper than 512 levels"},
   };
