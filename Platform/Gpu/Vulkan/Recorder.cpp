@@ -4,7 +4,6 @@
 
 #include "Platform/Gpu/Vulkan/VulkanBuffer.h"
 #include "Platform/Gpu/Vulkan/VulkanDevice.h"
-#include "Platform/Gpu/Vulkan/VulkanTexture.h"
 
 namespace gpu {
 namespace {
@@ -52,8 +51,6 @@ void Recorder::reset() {
   passes_.clear();
   untouched_ = false;
   kept_.clear();
-  std::erase_if(scratch_, [](const Scratch& each) { return !each.used; });
-  for (Scratch& each : scratch_) each.used = false;
 }
 
 void Recorder::barrier() {
@@ -86,22 +83,6 @@ Recorder::Slice Recorder::store(Bytes bytes) {
   std::memset(target + bytes.size(), 0, size - bytes.size());
   chunkUsed_ += size;
   return slice;
-}
-
-VulkanTexture* Recorder::takeScratch(const TextureDesc& desc) {
-  for (Scratch& each : scratch_) {
-    if (each.taken || each.texture->desc() != desc) continue;
-    each.taken = each.used = true;
-    return each.texture.get();
-  }
-  auto texture = VulkanTexture::make(device_, desc);
-  if (!texture) return nullptr;
-  return scratch_.emplace_back(Scratch{std::move(texture), true, true}).texture.get();
-}
-
-void Recorder::giveBackScratch(const VulkanTexture* texture) {
-  for (Scratch& each : scratch_)
-    if (each.texture.get() == texture) each.taken = false;
 }
 
 }  // namespace gpu

@@ -13,7 +13,6 @@ namespace gpu {
 
 class VulkanDevice;
 class VulkanBuffer;
-class VulkanTexture;
 
 class Recorder {
  public:
@@ -46,20 +45,10 @@ class Recorder {
 
   DescriptorSets& descriptorSets() { return descriptorSets_; }
 
-  // A texture for one pass; who takes it gives it back at the end of that pass, for the next one or the next recording.
-  VulkanTexture* takeScratch(const TextureDesc&);
-  void giveBackScratch(const VulkanTexture*);
-
   std::vector<PassRecord>& passes() { return passes_; }  // what render passes it holds, for reports
 
  private:
   explicit Recorder(VulkanDevice&);
-
-  struct Scratch {
-    Ref<VulkanTexture> texture;
-    bool taken = false;
-    bool used = false;  // by this recording
-  };
 
   VulkanDevice& device_;
   VkCommandPool pool_{};
@@ -73,7 +62,6 @@ class Recorder {
 
   DescriptorSets descriptorSets_;
 
-  std::vector<Scratch> scratch_;
   std::vector<PassRecord> passes_;
 };
 

@@ -47,7 +47,7 @@ Ref<VulkanDevice> VulkanDevice::open() {
 }
 
 VulkanDevice::VulkanDevice(std::unique_ptr<Driver> opened)
-    : driver_(std::move(opened)), driver(*driver_), memory(driver), layouts(driver), work(*this) {
+    : driver_(std::move(opened)), driver(*driver_), memory(driver), layouts(driver), scratch(*this), work(*this) {
   plainSampler_ = VulkanSampler::make(*this, {.magLinear = false, .minLinear = false});
 }
 

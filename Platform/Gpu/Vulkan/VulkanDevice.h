@@ -5,6 +5,7 @@
 #include "Platform/Gpu/Vulkan/Driver.h"
 #include "Platform/Gpu/Vulkan/Memory.h"
 #include "Platform/Gpu/Vulkan/Object.h"
+#include "Platform/Gpu/Vulkan/ScratchTextures.h"
 #include "Platform/Gpu/Vulkan/WorkQueue.h"
 
 namespace gpu {
@@ -63,6 +64,7 @@ class VulkanDevice final : public Labelled<Device>, public std::enable_shared_fr
   const Driver& driver;
   MemoryPools memory;
   ArgumentLayouts layouts;
+  ScratchTextures scratch;
 
  private:
   Ref<VulkanSampler> plainSampler_;

@@ -204,8 +204,9 @@ VulkanTexture* VulkanRenderEncoder::readable(VulkanTexture* texture) {
   Snapshot& snapshot = snapshots_[size_t(target - targets)];
   if (snapshot.target || begun_) return snapshot.copy;
   snapshot.target = texture;
-  snapshot.copy = recorder_.takeScratch(texture->desc());
-  if (snapshot.copy) {
+  if (const auto copy = device_->scratch.find(texture->desc())) {
+    snapshot.copy = copy.get();
+    recorder_.keep(*copy);
     copyTexture(recorder_, *texture, *snapshot.copy, texture->desc().levels);
     recorder_.barrier();
   }
@@ -370,7 +371,6 @@ void VulkanRenderEncoder::end() {
   if (!begun_) begin();
   while (groups_) popGroup();
   vkCmdEndRendering(recorder_.commands());
-  for (const Snapshot& each : snapshots_) recorder_.giveBackScratch(each.copy);
   ended_ = true;
   buffer_->closed();
   if (pass_.depth.texture && resolves(pass_.depth) && pass_.resolveDepthMin)

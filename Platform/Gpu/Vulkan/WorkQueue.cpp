@@ -123,6 +123,7 @@ std::unique_ptr<Recorder> WorkQueue::recorder() {
 
 void WorkQueue::recycle(std::unique_ptr<Recorder> recorder) {
   recorder->reset();
+  device_.scratch.recordingEnded();
   std::lock_guard lock(spareMutex_);
   if (spare_.size() < kMostSpareRecorders) spare_.push_back(std::move(recorder));
 }
