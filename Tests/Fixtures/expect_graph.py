@@ -38,9 +38,10 @@ def material(name, bound={}):
     return " ".join([first["shader"]] + [slots[slot] for slot in sorted(slots)])
 
 
-def effect(file, last):
-    """The passes of an effect, of which the last one draws to `last`."""
-    passes = read(file)["passes"]
+def effect(used, last):
+    """The passes of an effect as a layer uses it, of which the last one draws to `last`."""
+    passes = read(used["file"])["passes"]
+    chosen = dict(enumerate(used.get("passes", [])))
     for i, each in enumerate(passes):
         if "command" in each:
             source, target = each["source"], each["target"]
@@ -50,12 +51,15 @@ def effect(file, last):
             yield f"copy {source} > {target}"
             continue
         bound = {bind["index"]: bind["name"].replace("previous", "own") for bind in each.get("bind", [])} or {0: "own"}
+        bound |= {slot: name for slot, name in enumerate(chosen.get(i, {}).get("textures", [])) if name}
         yield material(each["material"], bound) + " > " + each.get("target", last if i == len(passes) - 1 else "own")
 
 
 scene = read("scene.json")
 objects = {item["id"]: item for item in scene["objects"]}
 for item in filter(shown, objects.values()):
+    if "image" not in item:
+        continue
     picture = material(read(item["image"])["material"])
     for layer in re.findall(r"layer (\d+)", picture):
         print(material(read(objects[int(layer)]["image"])["material"]), "> layer", layer)
@@ -63,7 +67,7 @@ for item in filter(shown, objects.values()):
     blends = item.get("colorBlendMode", 0) not in (0, 31)  # 31 adds, which needs no look at what lies beneath
     print(picture, ">", "own" if effects or blends else "screen")
     for i, each in enumerate(effects):
-        print(*effect(each["file"], "screen" if i == len(effects) - 1 and not blends else "own"), sep="\n")
+        print(*effect(each, "screen" if i == len(effects) - 1 and not blends else "own"), sep="\n")
     if blends:
         print("util/effectpassthrough own screen > screen")
 if scene["general"].get("bloom"):

@@ -40,6 +40,11 @@ def hump(x):
     return math.sin(math.pi * x)
 
 
+def inside(x, y):
+    """1 in the middle of an oval, 0 at its edge, less than 0 beyond."""
+    return 1 - math.hypot(2 * x - 1, 2 * y - 1)
+
+
 png("postcards/materials/card", 48, 32, lambda x, y: (x, y, 0.4 + 0.4 * (x > 0.7 and y < 0.3), 1))
 png("postcards/materials/leaf", 60, 44, lambda x, y: (0.9, 0.5, 0.1, hump(x) * hump(y) * (0.3 + 0.7 * x)))
 png("stained-glass/materials/sunset", 320, 180, lambda x, y: (0.9 - 0.3 * y, 0.2 + 0.7 * y, x, 1))
@@ -54,6 +59,11 @@ png("window/materials/flowers", 40, 40, lambda x, y: (1, x, y, hump(x) * hump(y)
 png("panorama/materials/coast", 640, 180, lambda x, y: (x, 0.9 - 0.6 * y, 0.4 + 0.5 * hump(x), 1))
 png("lantern/materials/flame", 40, 40, lambda x, y: (0.6, 0.4, 0.2, 1))
 png("sunspot/materials/sun", 160, 120, lambda x, y: (0.8 * x, 0.7 * y, 0.8 - 0.8 * x, 1))
+png("wildflower/materials/meadow", 320, 180, lambda x, y: (0.5 + 0.4 * hump(x), 0.9 - 0.3 * y, 0.9 - 0.6 * y, 1))
+png("wildflower/materials/masks/hill", 320, 180, lambda x, y: 3 * (min(max(6 * (y - 0.75 + 0.25 * hump(x)), 0), 1),) + (1,))
+png("wildflower/materials/petal", 36, 56, lambda x, y: (1, 1 - 0.6 * y, 1 - 0.3 * y, 5 * inside(x, y)))
+png("wildflower/materials/heart", 36, 36, lambda x, y: (0.9, 0.5 + 0.4 * hump(x) * hump(y), 0.1, 5 * inside(x, y)))
+
 
 def beside(left, right, height):
     """Two pictures of that height in one."""

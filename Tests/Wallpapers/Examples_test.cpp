@@ -63,6 +63,43 @@ std::string afterglow() {
   return kCanvas + place(lamp, 32, 42) + place(lamp, 192, 42) + " -compose LinearDodge" + place("spark.png", 136, 66);
 }
 
+std::string affine(std::array<double, 6> matrix) {
+  std::string numbers;
+  for (const double number : matrix) numbers += text(number) + " ";
+  return " -filter point -interpolate bilinear -distort AffineProjection '" + numbers + "'";
+}
+
+// A picture on the canvas, by its middle; turned against the clock.
+std::string turned(const std::string& picture, int width, int height, std::array<double, 2> middle, double angle,
+                   double scale) {
+  const double cosine = scale * std::cos(angle), sine = scale * std::sin(angle);
+  return place("'(' " + picture + " -virtual-pixel transparent -define distort:viewport=320x180+0+0" +
+                   affine({cosine, -sine, sine, cosine, middle[0] - (cosine * width + sine * height) / 2,
+                           middle[1] - (cosine * height - sine * width) / 2}) +
+                   " +repage ')'",
+               0, 0);
+}
+
+std::string wildflower() {
+  std::string all =
+      "meadow.png '(' meadow.png -channel R -evaluate multiply 0.2 -channel G -evaluate multiply 0.4 "
+      "-channel B -evaluate multiply 0.6 +channel ')' masks/hill.png -composite";
+  const auto flower = [&](std::array<double, 2> middle, double angle, double scale, const char* const(&colours)[2]) {
+    for (int petal = 0; petal < 8; ++petal) {
+      const double towards = angle + petal * std::numbers::pi / 4, away = 32 * scale;
+      all += turned("'(' petal.png -color-matrix '" + std::string(colours[petal % 2]) + "' ')'", 36, 56,
+                    {middle[0] - away * std::sin(towards), middle[1] - away * std::cos(towards)}, towards, scale);
+    }
+    all += turned("heart.png", 36, 36, middle, angle, scale);
+  };
+  flower({110, 90}, 0.2, 1.25, {"1 0 0 0 0.9 0 0 0 0.3", "1 0 0 0 0.5 0 0 0 0.2"});
+  // The bud stands in the flower's frame.
+  const double x = 1.25 * (92 * std::cos(0.2) - 16 * std::sin(0.2)),
+               y = 1.25 * (92 * std::sin(0.2) + 16 * std::cos(0.2));
+  flower({110 + x, 90 - y}, 0.7, 0.625, {"1 0 0 0 0.6 0 0 0 0.9", "0.7 0 0 0 0.4 0 0 0 1"});
+  return all;
+}
+
 struct Example {
   const char* name;
   std::string expected;
@@ -87,18 +124,12 @@ INSTANTIATE_TEST_SUITE_P(, Examples,
                          ::testing::Values(Example{"stained-glass", stainedGlass()},
                                            Example{"still-water", stillWater()}, Example{"afterglow", afterglow(), 30},
                                            Example{"sunspot", kCanvas + place("sun.png", 80, 30), 3, true},
-                                           Example{"window", kWindow}),
+                                           Example{"window", kWindow}, Example{"wildflower", wildflower()}),
                          [](const auto& info) {
                            std::string name = info.param.name;
                            std::erase(name, '-');
                            return name;
                          });
-
-std::string affine(std::array<double, 6> matrix) {
-  std::string numbers;
-  for (const double number : matrix) numbers += text(number) + " ";
-  return " -filter point -interpolate bilinear -distort AffineProjection '" + numbers + "'";
-}
 
 // Drawn so many times larger than the canvas.
 std::string postcards(int scale) {

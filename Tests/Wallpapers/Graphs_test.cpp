@@ -87,7 +87,7 @@ TEST_P(Graphs, HaveThePassesThatTheFilesAskFor) {
 
 INSTANTIATE_TEST_SUITE_P(Examples, Graphs,
                          ::testing::Values("afterglow", "flipbook", "lantern", "northern-lake", "panorama", "postcards",
-                                           "stained-glass", "still-water", "sunspot", "window"),
+                                           "stained-glass", "still-water", "sunspot", "wildflower", "window"),
                          [](const auto& test) {
                            std::string name = test.param;
                            std::erase(name, '-');
