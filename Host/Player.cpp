@@ -99,7 +99,7 @@ Player::~Player() {
 }
 
 bool Player::play(const std::string& source, const Options& options, const gpu::Ref<gpu::Layer>& layer,
-                  std::uint32_t displayId, std::string& error) {
+                  std::uint32_t displayId, std::string& error, bool paused) {
   tev_set_scene_on_demand_enabled(true);
   tev_scene_zadaradud* made = nullptr;
   int failed = tev_scene_zadaradud_new(&made);
@@ -127,7 +127,7 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   });
   then([&](auto* scene) {
     return tev_scene_zadaradud_apply_config(scene, source.c_str(), options.assets.c_str(), CacheFolder().c_str(),
-                                            options.fps, false, options.mute, false, 1, ChoicesJson(options).c_str());
+                                            options.fps, paused, options.mute, false, 1, ChoicesJson(options).c_str());
   });
   if (failed) error = tev_last_error();
   return !failed;

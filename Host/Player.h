@@ -20,9 +20,10 @@ class Player {
   Player(const Player&) = delete;
   Player& operator=(const Player&) = delete;
 
-  // Starts the wallpaper on the layer. False with a reason; later trouble shows in failure().
+  // Starts the wallpaper on the layer; a paused one shows its first frame. False with a reason; later trouble shows in
+  // failure().
   bool play(const std::string& source, const Options& options, const gpu::Ref<gpu::Layer>& layer,
-            std::uint32_t displayId, std::string& error);
+            std::uint32_t displayId, std::string& error, bool paused = false);
   void resize(const gpu::Ref<gpu::Layer>& layer, Size size);
 
   // A picture is on its way to the screen, or none will ever be.

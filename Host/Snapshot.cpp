@@ -28,7 +28,8 @@ bool WriteSnapshot(const std::string& source, const Options& options, const std:
   const auto screen = gpu::makeScreen(display);
   const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
   Player player;
-  if (!player.play(source, options, layer, display.id, error)) return false;
+  const bool firstFrameOnly = options.after.count() <= 0;  // the ones after it would only delay it
+  if (!player.play(source, options, layer, display.id, error, firstFrameOnly)) return false;
 
   PumpUntil([&] { return player.settled(); });
   const auto failed = [&] { return !(error = player.failure()).empty(); };
