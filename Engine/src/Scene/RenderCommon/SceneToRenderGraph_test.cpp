@@ -200,18 +200,18 @@ TEST_F(SceneToRenderGraphTest, CompositesAreReadWithoutACopy) {
 TEST_F(SceneToRenderGraphTest, APictureOfOnePartIsCopiedIntoItsComposite) {
   scene.compositeLayers.insert(3);
   const auto source = add("source", 3);
-  const auto blends = [&] {
+  using Blends = std::map<std::string, bool>;  // by target
+  const auto drawn = [&] {
     graph = sceneToRenderGraph(scene);
-    std::map<std::string, bool> blends;
+    Blends blends;
     for (const std::size_t id : graph->topologicalOrder())
       if (const auto* draw = dynamic_cast<rg::DrawPass*>(graph->getPass(id)))
         blends[draw->desc.target] = !draw->desc.noBlend;
     return blends;
   };
-  using Blends = std::map<std::string, bool>;
-  EXPECT_EQ(blends(), (Blends{{"_rt_imageLayerComposite_3", false}, {"_rt_default", true}}));
+  EXPECT_EQ(drawn(), (Blends{{"_rt_imageLayerComposite_3", false}, {"_rt_default", true}}));
   source->mesh->submeshes->emplace_back();
-  EXPECT_EQ(blends(), (Blends{{"_rt_imageLayerComposite_3", true}, {"_rt_default", true}}));
+  EXPECT_EQ(drawn(), (Blends{{"_rt_imageLayerComposite_3", true}, {"_rt_default", true}}));
 }
 
 TEST_F(SceneToRenderGraphTest, TranslucentLayersAreDrawnFromTheFarthestToTheNearest) {
