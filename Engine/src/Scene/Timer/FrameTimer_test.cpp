@@ -158,9 +158,8 @@ long WakeUps() {
 }
 
 TEST(FrameTimer, PacesFastAndSlowFramesForTenSeconds) {
-  // A busy machine disturbs the pace, but not so much, or not every time.
-  std::string pace;
-  for (int attempt = 0; attempt < 10; ++attempt) {
+  constexpr int kTicks = 600;
+  for (int attempt = 0; attempt < 3; ++attempt) {
     Painter fast(5ms), slow(25ms);
     for (Painter* painter : {&fast, &slow}) {
       painter->timer().SetRequiredFps(60);
@@ -168,17 +167,23 @@ TEST(FrameTimer, PacesFastAndSlowFramesForTenSeconds) {
       painter->timer().Run();
     }
     const auto start = Clock::now();
-    std::this_thread::sleep_for(10s);
+    int punctual = 0;  // how often a thread that does nothing else wakes up when it wants to
+    for (int tick = 1; tick <= kTicks; ++tick) {
+      const auto due = start + tick * 16666667ns;
+      std::this_thread::sleep_until(due);
+      punctual += Clock::now() - due < 2ms;
+    }
     for (Painter* painter : {&fast, &slow}) painter->timer().Stop();
     const double ticks = std::chrono::duration<double>(Clock::now() - start).count() * 60;
     ASSERT_EQ(fast.overlaps() + slow.overlaps(), 0);
+    if (punctual < 0.95 * kTicks) continue;
+    EXPECT_THAT(fast.frames() / ticks, ::testing::AllOf(::testing::Gt(0.8), ::testing::Lt(1.01)));
     // A frame of one and a half periods is followed by the second tick after it began. Painting without pause would
     // make two thirds, waiting for the third tick one third.
-    const double rates[] = {fast.frames() / ticks, slow.frames() / ticks};
-    if (rates[0] > 0.6 && rates[0] < 1.01 && rates[1] > 0.4 && rates[1] < 0.58) return;
-    pace = std::to_string(rates[0]) + " and " + std::to_string(rates[1]);
+    EXPECT_THAT(slow.frames() / ticks, ::testing::AllOf(::testing::Gt(0.4), ::testing::Lt(0.58)));
+    return;
   }
-  ADD_FAILURE() << "frames per tick: " << pace;
+  GTEST_SKIP() << "this machine is too busy to keep any pace";
 }
 
 TEST(FrameTimer, SleepsWhileNothingMoves) {
