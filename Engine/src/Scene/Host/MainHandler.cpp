@@ -9,7 +9,6 @@
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/Scene.h"
-#include "Shader/FallbackProgram.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -45,7 +44,6 @@ bool MainHandler::init() {
     renderLooper_->unregisterHandler(render_->id());
     return false;
   }
-  warmUp_ = shader::WarmUpTranslator();
   const std::lock_guard lock(stateMutex_);
   running_ = initialised_ = true;
   return true;

@@ -9,7 +9,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <vector>
 
 #include "Audio/SoundManager.h"
@@ -95,7 +94,6 @@ class MainHandler final : public looper::Handler {
   audio::SoundManager sounds_;
   const std::shared_ptr<looper::Looper> mainLooper_;
   const std::shared_ptr<looper::Looper> renderLooper_;
-  std::jthread warmUp_;  // so that a first wallpaper's shaders needn't wait for the translator's slow start
   const std::shared_ptr<RenderHandler> render_;
 };
 

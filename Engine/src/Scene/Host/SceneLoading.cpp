@@ -4,13 +4,16 @@
 #include <filesystem>
 #include <set>
 #include <string_view>
+#include <thread>
 #include <utility>
 
 #include "Audio/SoundManager.h"
 #include "Fs/IBinaryStream.h"
 #include "Project/ProjectManifest.h"
 #include "Scene/MetalRender/MetalRender.h"
+#include "Scene/Parse/Shaders/StoredProgram.h"
 #include "Scene/Scene.h"
+#include "Shader/FallbackProgram.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -45,6 +48,11 @@ void TellOfUnknownProperties(const PropertyMap& defaults, const PropertyMap& val
       ZLOG_INFO("the wallpaper has no property %s; it has %s", name.c_str(), NamesOf(defaults).c_str());
 }
 
+bool WasShownBefore(const std::string& cachePath, std::string_view sceneId) {
+  std::error_code ignored;
+  return std::filesystem::is_directory(cachePath + "/" + StoredProgramFolder(sceneId), ignored);
+}
+
 std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManager& sounds, std::string& error) {
   SceneSourceResolution resolution;
   if (!ResolveSceneSourcePaths(settings.source, &resolution, &error)) {
@@ -55,6 +63,9 @@ std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManag
     error = std::string("the project is not a scene (") + ToString(resolution.manifest.type) + ")";
     return nullptr;
   }
+  // The translator starts slowly, beside the reading of the first files. Only new wallpapers need it.
+  std::jthread warmUp;
+  if (!WasShownBefore(settings.cachePath, resolution.paths.folderName)) warmUp = shader::WarmUpTranslator();
   OpenedScene opened;
   if (!OpenScene(settings, resolution.paths, opened, error)) return nullptr;
   opened.request.sampleCountChooser = metal::MetalRender::SelectSampleCountForDevice;

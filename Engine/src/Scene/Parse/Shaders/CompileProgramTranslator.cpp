@@ -77,7 +77,7 @@ shader::TranslatorShaderRequest AssembleRequest(const ProgramSources& sources, b
 
 // Where the program is kept from one start to the next.
 std::string FileOf(const StoredProgram& program, std::string_view sceneId) {
-  return "/cache/" + std::string(sceneId) + "/programs01/" + utils::genSha1(program.request + '\n' + program.identity) +
+  return "/cache/" + StoredProgramFolder(sceneId) + "/" + utils::genSha1(program.request + '\n' + program.identity) +
          ".json";
 }
 

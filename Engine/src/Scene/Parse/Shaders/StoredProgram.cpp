@@ -108,6 +108,8 @@ bool WriteWhole(const fs::VFS& vfs, const std::string& path, std::string_view te
 
 }  // namespace
 
+std::string StoredProgramFolder(std::string_view sceneId) { return std::string(sceneId) + "/programs01"; }
+
 bool StillHolds(const StoredProgram& program, std::string_view request, std::string_view identity,
                 std::size_t unitCount, const TranslatorCompileEnv& env) {
   return program.request == request && program.identity == identity && program.output.stages.size() == unitCount &&

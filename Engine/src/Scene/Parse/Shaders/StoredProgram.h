@@ -20,6 +20,9 @@ struct StoredProgram {
   shader::TranslatorShaderOutput output;
 };
 
+// Where the programs of a wallpaper lie in the cache folder, once it was shown.
+std::string StoredProgramFolder(std::string_view sceneId);
+
 // Whether the translator would answer the same again: the request, its build and every included file are as they were.
 bool StillHolds(const StoredProgram& program, std::string_view request, std::string_view identity,
                 std::size_t unitCount, const TranslatorCompileEnv& env);
