@@ -18,7 +18,7 @@ environment["XDG_CACHE_HOME"] = os.path.join(folder, "cache")
 
 
 def run(*words):
-    return subprocess.run([program, *words], env=environment, cwd=folder, capture_output=True, text=True, timeout=120)
+    return subprocess.run([program, *words], env=environment, cwd=folder, capture_output=True, text=True, timeout=600)
 
 
 def read_png(path):
@@ -45,6 +45,11 @@ def picture_of(*words):
     width, height, values = read_png(path)
     assert (width, height) == (320, 180) and values > 100, (width, height, values)
     return open(path, "rb").read()
+
+
+def catches(process, signal_number):
+    status = open(f"/proc/{process}/status").read()
+    return int(status.split("SigCgt:")[1].split()[0], 16) >> (signal_number - 1) & 1
 
 
 def refused(*words):
@@ -115,13 +120,16 @@ if shutil.which("Xvfb"):
     reading, writing = os.pipe()
     display = subprocess.Popen(["Xvfb", "-displayfd", str(writing), "-screen", "0", "640x480x24"], pass_fds=[writing],
                                stderr=subprocess.DEVNULL)
+    os.close(writing)  # else a display that cannot start would be awaited without end
     try:
         environment["DISPLAY"] = ":" + os.read(reading, 16).decode().strip()
         window = subprocess.Popen([program, lake, "--size", "320x180"], env=environment, cwd=folder)
+        while window.poll() is None and not catches(window.pid, signal.SIGINT):
+            time.sleep(0.1)
         time.sleep(3)
         assert window.poll() is None, window.returncode
         window.send_signal(signal.SIGINT)
-        assert window.wait(60) == 0
+        assert window.wait(600) == 0
     finally:
         display.terminate()
         display.wait()

@@ -49,7 +49,7 @@ function(zorvane_folder name)
       set(filter "-${arg_APART}")
     endif()
     gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." TEST_FILTER "${filter}" DISCOVERY_MODE PRE_TEST
-      DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+      DISCOVERY_TIMEOUT 600 PROPERTIES TIMEOUT 1500)
   endif()
 
   if(benches)

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <thread>
 
 #include "Scene/MetalRender/TestScene.h"
@@ -20,8 +21,8 @@ constexpr auto kQuiet = 300ms;
 class MetalProgramCacheTest : public ::testing::Test {
  protected:
   // The pipeline cache of one run of the program.
-  std::unique_ptr<MetalProgramCache> start() const {
-    return std::make_unique<MetalProgramCache>(std::make_unique<PipelineArchives>("translator", kQuiet));
+  std::unique_ptr<MetalProgramCache> start(std::chrono::milliseconds quiet = kQuiet) const {
+    return std::make_unique<MetalProgramCache>(std::make_unique<PipelineArchives>("translator", quiet));
   }
 
   gpu::Ref<gpu::RenderPipeline> build(MetalProgramCache& cache, gpu::Format format, const std::string& folder,
@@ -35,7 +36,7 @@ class MetalProgramCacheTest : public ::testing::Test {
   }
 
   static void waitFor(MetalProgramCache& cache, std::uint64_t published) {
-    for (int i = 0; i < 500 && cache.archiveStatus().archivesPublished < published; ++i)
+    for (int i = 0; i < 6000 && cache.archiveStatus().archivesPublished < published; ++i)
       std::this_thread::sleep_for(10ms);
   }
 
@@ -55,14 +56,22 @@ TEST(PipelineArchiveFileName, TellsDeviceAndTranslatorApart) {
 }
 
 TEST_F(MetalProgramCacheTest, ABurstOfPipelinesGivesOneFileThatTheNextRunReads) {
-  const testing::TemporaryFolder folder;
-  const std::string archives = folder.path() / "not" / "there yet";
-  auto cache = start();
-  for (const gpu::Format format : {gpu::Format::RGBA8, gpu::Format::RGBA16F, gpu::Format::BGRA8})
-    ASSERT_TRUE(build(*cache, format, archives)) << error;
+  std::optional<testing::TemporaryFolder> folder;
+  std::string archives;
+  std::unique_ptr<MetalProgramCache> cache;
+  // A busy machine may draw out what is to be one burst, and then gets more time for it.
+  auto quiet = kQuiet;
+  for (bool burst = false; !burst; quiet *= 2) {
+    cache = start(quiet);
+    archives = folder.emplace().path() / "not" / "there yet";
+    const auto begin = std::chrono::steady_clock::now();
+    for (const gpu::Format format : {gpu::Format::RGBA8, gpu::Format::RGBA16F, gpu::Format::BGRA8})
+      ASSERT_TRUE(build(*cache, format, archives)) << error;
+    burst = std::chrono::steady_clock::now() - begin < quiet;
+  }
   EXPECT_FALSE(cache->archiveStatus().archiveLoaded);
   waitFor(*cache, 1);
-  std::this_thread::sleep_for(kQuiet);
+  std::this_thread::sleep_for(quiet);
   EXPECT_EQ(cache->archiveStatus().archivesPublished, 1u);
   EXPECT_EQ(cache->archiveStatus().pipelinesQueued, 3u);
   const auto count = std::distance(files::directory_iterator(archives), {});

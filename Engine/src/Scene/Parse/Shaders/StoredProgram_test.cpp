@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -124,8 +125,11 @@ TEST_F(StoredProgramTest, KilledWritersLeaveWholePrograms) {
   ASSERT_TRUE(WriteProgramFile(vfs, kPath, text));
   for (int round = 0; round < 20; ++round) {
     const pid_t writer = fork();
-    if (writer == 0)
+    ASSERT_GE(writer, 0) << "to kill nobody would kill everybody";
+    if (writer == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
       while (true) WriteProgramFile(vfs, kPath, text);
+    }
     std::this_thread::sleep_for(std::chrono::microseconds(500 + 617 * round));
     EXPECT_TRUE(ReadProgramFile(vfs, kPath)) << round;
     kill(writer, SIGKILL);

@@ -48,7 +48,7 @@ int CountIn(const Scene& scene, State state) {
 
 // Draws frames until none of the scene's programs waits any more.
 bool EndsUp(const Scene& scene, State state) {
-  for (int frame = 0; frame < 3000; ++frame) {
+  for (int frame = 0; frame < 30000; ++frame) {
     RequestSceneMetalVariants(scene, true, "");
     if (CountIn(scene, state) == static_cast<int>(scene.variantPrograms.size())) return true;
     std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -86,7 +86,7 @@ TEST(LooseAsset, PhotographsWithImpossibleTablesAreRefused) {
   const testing::LogCapture quiet;
   testing::TestAssets assets;
   WPTexImageParser parser(&assets.vfs());
-  const std::string jpeg = OutputOf("convert -size 40x30 plasma:red-blue jpeg:-");
+  const std::string jpeg = OutputOf("convert -size 40x30 -seed 1 plasma:red-blue jpeg:-");
   // One more Huffman table, which the picture doesn't use, with 255 codes of each of the longest lengths.
   const auto withCodes = [&](int lengths) {
     const int codes = 255 * lengths, length = 2 + 17 + codes;
