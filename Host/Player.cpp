@@ -105,10 +105,7 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   int failed = tev_scene_zadaradud_new(&made);
   scene_.reset(made);
 
-  const auto onFirstFrame = [](void* player) {
-    engineLog.wallpaperPlays();
-    static_cast<Player*>(player)->firstFrame_ = true;
-  };
+  const auto onFirstFrame = [](void* player) { static_cast<Player*>(player)->firstFrame_ = true; };
   // Each step is taken only while all went well, so that the first reason is the one that is told.
   const auto then = [&](auto&& step) {
     if (!failed) failed = step(made);
@@ -137,6 +134,14 @@ void Player::resize(const gpu::Ref<gpu::Layer>& layer, Size size) {
   tev_scene_zadaradud_begin_surface_reconfigure(scene_.get());
   layer->setDrawableSize({double(size.width), double(size.height)});
   tev_scene_zadaradud_finish_surface_reconfigure(scene_.get(), layer.get(), size.width, size.height, 0, 0, 1);
+}
+
+bool Player::settled() const {
+  // In this order: a wallpaper that fails shows its preview afterwards.
+  const bool shows = firstFrame_;
+  if (!failure().empty()) return true;
+  if (shows) engineLog.wallpaperPlays();
+  return shows;
 }
 
 std::string Player::failure() const {

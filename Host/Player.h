@@ -26,8 +26,9 @@ class Player {
             std::uint32_t displayId, std::string& error, bool paused = false);
   void resize(const gpu::Ref<gpu::Layer>& layer, Size size);
 
-  // A picture is on its way to the screen, or none will ever be.
-  bool settled() const { return firstFrame_ || !failure().empty(); }
+  // A picture is on its way to the screen, or none will ever be. From the first picture on, the terminal tells what the
+  // wallpaper lacks.
+  bool settled() const;
   // Why the wallpaper cannot be shown; empty while all is well.
   std::string failure() const;
 
