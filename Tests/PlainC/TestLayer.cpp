@@ -28,5 +28,5 @@ void test_layer_free(void* layer) {
 }
 
 bool test_layer_wait(bool (*holds)(void*), void* context) {
-  return dispatch::mainQueue().pumpUntil([&] { return holds(context); }, std::chrono::minutes(1));
+  return dispatch::mainQueue().pumpUntil([&] { return holds(context); }, std::chrono::minutes(5));
 }

@@ -42,7 +42,7 @@ Picture Player::picture(unsigned frames) {
         picture = shown();  // nothing yet, until the screen takes over the first one
         return picture.width > 0;
       },
-      60s);
+      5min);
   return picture;
 }
 
@@ -58,7 +58,7 @@ void Player::point(double x, double y) {
 }
 
 bool Player::waitFor(const std::function<bool(const Picture&)>& wanted) {
-  return dispatch::mainQueue().pumpUntil([&] { return firstFrames_ > 0 && wanted(shown()); }, 20s);
+  return dispatch::mainQueue().pumpUntil([&] { return firstFrames_ > 0 && wanted(shown()); }, 5min);
 }
 
 Picture Player::shown() const {

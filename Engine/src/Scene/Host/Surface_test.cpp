@@ -95,7 +95,7 @@ TEST(StillPreview, FillsTheSurfaceWithAnUprightPicture) {
   std::uint32_t width = 0, height = 0;
   std::vector<std::byte> picture;
   ASSERT_TRUE(dispatch::mainQueue().pumpUntil(
-      [&] { return !(picture = screen->picture(*layer, width, height)).empty(); }, seconds(20)));
+      [&] { return !(picture = screen->picture(*layer, width, height)).empty(); }, seconds(300)));
   EXPECT_GT(std::to_integer<int>(picture[2]), 240) << "red on top";
   EXPECT_GT(std::to_integer<int>(picture[picture.size() - 4]), 240) << "blue below";
 

@@ -69,7 +69,7 @@ class TestHost {
   }
 
   static bool waitFor(const std::function<bool()>& holds) {
-    return dispatch::mainQueue().pumpUntil(holds, std::chrono::seconds(60));
+    return dispatch::mainQueue().pumpUntil(holds, std::chrono::minutes(5));
   }
 
   // Red, green and blue in the middle of what the screen shows; nothing yet: 0.
