@@ -27,6 +27,8 @@ uint64_t nextObjectId() {
 class VulkanQueue final : public Labelled<Queue> {
  public:
   explicit VulkanQueue(Ref<VulkanDevice> device) : device_(std::move(device)) {}
+  // Else a program that ends now would take the driver's compiler away while that still works for it.
+  ~VulkanQueue() override { device_->work.finish(); }
 
   Ref<CommandBuffer> commandBuffer() override {
     if (fails(Fail::CommandBuffer)) return nullptr;

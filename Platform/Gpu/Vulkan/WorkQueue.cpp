@@ -71,8 +71,9 @@ struct Result {
 
 struct WorkQueue::Results {
   std::mutex mutex;
-  std::condition_variable changed;
+  std::condition_variable changed, collectedMore;
   std::deque<Result> waiting;
+  uint64_t handedIn = 0, collected = 0;  // how many results so far
   bool over = false;
 };
 
@@ -84,7 +85,13 @@ WorkQueue::WorkQueue(VulkanDevice& device) : device_(device), results_(std::make
   farewells();  // made after the driver's library was loaded, so that it goes first
   completion_ = std::thread([this, results = results_] {
     dispatch::setThreadName("gpu.completion");
-    collectResults(results);
+    while (collectResult(*results)) {
+      {
+        std::lock_guard lock(results->mutex);
+        ++results->collected;
+      }
+      results->collectedMore.notify_all();
+    }
   });
 }
 
@@ -142,6 +149,12 @@ bool WorkQueue::run(std::unique_ptr<Recorder> recorder) {
   return value && await(value);
 }
 
+void WorkQueue::finish() {
+  if (completion_.get_id() == std::this_thread::get_id()) return;
+  std::unique_lock lock(results_->mutex);
+  results_->collectedMore.wait(lock, [&, all = results_->handedIn] { return results_->collected >= all; });
+}
+
 VkResult WorkQueue::present(const VkPresentInfoKHR& info) {
   std::lock_guard lock(mutex_);
   return vkQueuePresentKHR(device_.driver.queue, &info);
@@ -180,6 +193,7 @@ uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanC
   {
     std::lock_guard lock(results_->mutex);
     results_->waiting.push_back(std::move(result));
+    ++results_->handedIn;
   }
   results_->changed.notify_one();
   return value;
@@ -193,29 +207,28 @@ bool WorkQueue::await(uint64_t value) const {
   return vkWaitSemaphores(device_.driver.device, &info, UINT64_MAX) == VK_SUCCESS;
 }
 
-void WorkQueue::collectResults(const std::shared_ptr<Results>& results) {
-  for (;;) {
-    Result result;
-    {
-      std::unique_lock lock(results->mutex);
-      results->changed.wait(lock, [&] { return results->over || !results->waiting.empty(); });
-      if (results->waiting.empty()) return;
-      result = std::move(results->waiting.front());
-      results->waiting.pop_front();
-    }
-    const bool done = result.value && await(result.value);
-    // Not earlier: whoever lets go of the device before its work is done waits for that, and so does a program's end.
-    if (result.buffer) {
-      result.stay = farewells().stay();
-      result.device = device_.weak_from_this().lock();
-    }
-    if (result.buffer) result.buffer->callHandlers(done ? Status::Completed : Status::Error);
-    if (result.preparations) recycle(std::move(result.preparations));
-    if (result.recorder) recycle(std::move(result.recorder));
-    // Where this was the last owner, the queue is gone after this line, and `results` says so.
-    result.device.reset();
-    if (result.buffer) result.buffer->finish();
+bool WorkQueue::collectResult(Results& results) {
+  Result result;
+  {
+    std::unique_lock lock(results.mutex);
+    results.changed.wait(lock, [&] { return results.over || !results.waiting.empty(); });
+    if (results.waiting.empty()) return false;
+    result = std::move(results.waiting.front());
+    results.waiting.pop_front();
   }
+  const bool done = result.value && await(result.value);
+  if (result.buffer) {
+    // Not earlier: whoever lets go of the device before its work is done waits for that, and so does a program's end.
+    result.stay = farewells().stay();
+    result.device = device_.weak_from_this().lock();
+    result.buffer->callHandlers(done ? Status::Completed : Status::Error);
+  }
+  if (result.preparations) recycle(std::move(result.preparations));
+  if (result.recorder) recycle(std::move(result.recorder));
+  // Where this was the last owner, the queue is gone after this line, and `results` says so.
+  result.device.reset();
+  if (result.buffer) result.buffer->finish();
+  return true;
 }
 
 }  // namespace gpu

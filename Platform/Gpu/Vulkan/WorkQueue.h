@@ -41,6 +41,7 @@ class WorkQueue {
   void submit(std::unique_ptr<Recorder>, Ref<VulkanCommandBuffer>);
 
   bool run(std::unique_ptr<Recorder>);  // submits and waits for the result here
+  void finish();                        // waits for all work so far, and for its completion handlers to return
 
   VkResult present(const VkPresentInfoKHR&);
 
@@ -51,7 +52,7 @@ class WorkQueue {
   bool startPreparations();
   uint64_t submitLocked(std::unique_ptr<Recorder>, Ref<VulkanCommandBuffer>);
   bool await(uint64_t value) const;
-  void collectResults(const std::shared_ptr<Results>&);
+  bool collectResult(Results&);  // false when there will be no more
 
   VulkanDevice& device_;
   VkSemaphore timeline_{};
