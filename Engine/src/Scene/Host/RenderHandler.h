@@ -115,7 +115,7 @@ class RenderHandler final : public looper::Handler {
   void refreshFrameDemand();
 
   // SceneFailure.cpp
-  void reportFailure(SceneFailureStage stage, std::string reason);
+  void reportFailure(SceneFailureStage stage, std::string reason, Health health);
   void holdFailedScene(SceneFailureStage stage, std::string reason);
   void failFrame(std::string reason);
   void stopFrames(Health health);

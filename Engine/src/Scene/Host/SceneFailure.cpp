@@ -26,12 +26,17 @@ void RenderHandler::clearHeldFailure() {
 
 // Only the first failure of a scene counts: what follows it follows from it. The host hears of one that ends a scene
 // which was on the screen; of any other it hears through the first frame.
-void RenderHandler::reportFailure(SceneFailureStage stage, std::string reason) {
-  if (heldFailure_ != SceneFailureStage::None) return;
-  if (reason.empty()) reason = "the native renderer could not draw this wallpaper";
-  heldFailure_ = stage;
-  setSceneBackendSelection({true, stage, std::move(reason)});
-  if (scene_ && scene_->firstFramePresented) main_.sendRenderFailure();
+void RenderHandler::reportFailure(SceneFailureStage stage, std::string reason, Health health) {
+  const bool first = heldFailure_ == SceneFailureStage::None;
+  if (first) {
+    if (reason.empty()) reason = "the native renderer could not draw this wallpaper";
+    heldFailure_ = stage;
+    setSceneBackendSelection({true, stage, std::move(reason)});
+  }
+  stopFrames(health);
+  // Last, for the host may ask at once how things stand.
+  if (first && scene_ && scene_->firstFramePresented) main_.sendRenderFailure();
+  standInForFirstFrame();
 }
 
 void RenderHandler::holdFailedScene(SceneFailureStage stage, std::string reason) {
@@ -39,17 +44,13 @@ void RenderHandler::holdFailedScene(SceneFailureStage stage, std::string reason)
     destroyRenderer();
     graph_.reset();
   }
-  reportFailure(stage, std::move(reason));
-  stopFrames(Health::Stopped);
-  standInForFirstFrame();
+  reportFailure(stage, std::move(reason), Health::Stopped);
 }
 
 void RenderHandler::failFrame(std::string reason) {
   counters.Add(RendererCounters::frameFailures);
   ++status_.framesFailed;
-  reportFailure(SceneFailureStage::Frame, std::move(reason));
-  stopFrames(Health::FrameFailed);
-  standInForFirstFrame();
+  reportFailure(SceneFailureStage::Frame, std::move(reason), Health::FrameFailed);
 }
 
 void RenderHandler::stopFrames(Health health) {
