@@ -6,13 +6,17 @@
 
 namespace zadaradud::fs {
 
+bool WouldShowAnotherChange(const std::timespec& changed) {
+  constexpr std::time_t kCoarsestSeconds = 2;
+  return std::time(nullptr) > changed.tv_sec + kCoarsestSeconds;
+}
+
 std::string FileStamp(const std::string& hostPath) {
-  constexpr std::time_t kCoarsestSeconds = 2;  // that a disk's clock counts in
   struct stat file;
   if (stat(hostPath.c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return {};
   // Unlike the time of the last write, this one cannot be set back by whoever copies a file.
   const std::timespec changed = file.st_ctim;
-  if (std::time(nullptr) <= changed.tv_sec + kCoarsestSeconds) return {};
+  if (!WouldShowAnotherChange(changed)) return {};
   std::string stamp;
   for (const long long part :
        {static_cast<long long>(file.st_dev), static_cast<long long>(file.st_ino), static_cast<long long>(file.st_size),

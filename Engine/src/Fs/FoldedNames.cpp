@@ -6,13 +6,9 @@
 
 #include <algorithm>
 
+#include "Fs/FileStamp.h"
+
 namespace zadaradud::fs {
-namespace {
-
-// File systems note the time of a change more or less coarsely: two changes within that span look like one.
-constexpr std::time_t kCoarsestSeconds = 2;
-
-}  // namespace
 
 std::string Folded(std::string_view name) {
   std::string folded(name);
@@ -58,7 +54,7 @@ const FoldedNames::Listing* FoldedNames::List(const std::string& folder) {
     return &listing;
 
   listing.changed = changed;
-  listing.settled = std::time(nullptr) > changed.tv_sec + kCoarsestSeconds;
+  listing.settled = WouldShowAnotherChange(changed);
   listing.names.clear();
   if (DIR* open = opendir(folder.c_str())) {
     while (const dirent* each = readdir(open)) listing.names.emplace(Folded(each->d_name), each->d_name);

@@ -32,12 +32,25 @@ void TellScreenSize(Scene& scene, const TargetSizing& sizing) {
 
 }  // namespace
 
+// What the last graph left, and pictures that are read ahead, serve one preparation, also one that an exception ends:
+// the readers look at live properties, which change as soon as frames go on.
+struct MetalRender::Impl::PreparationEnd {
+  Impl& renderer;
+  Scene& scene;
+
+  ~PreparationEnd() {
+    renderer.releaseHeld();
+    if (scene.imageSource) scene.imageSource->ReadAhead({});
+  }
+};
+
 bool MetalRender::Impl::compile(Scene& scene, rg::RenderGraph& renderGraph) {
   releaseGraph();
   std::string error;
-  graphCompiled = prepareGraph(scene, renderGraph, error);
-  releaseHeld();  // it serves one compilation, whatever becomes of it
-  if (scene.imageSource) scene.imageSource->ReadAhead({});
+  {
+    const PreparationEnd end{*this, scene};
+    graphCompiled = prepareGraph(scene, renderGraph, error);
+  }
   if (!graphCompiled) return fail(std::move(error));
   compiledScene = &scene;
   lastError.clear();

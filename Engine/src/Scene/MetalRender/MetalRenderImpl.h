@@ -26,6 +26,7 @@ struct MetalRender::Impl {
   // GraphCompilation.cpp: from a render graph to passes that are ready to run, and the same for a new size.
   bool compile(Scene& scene, rg::RenderGraph& graph);
   bool resizeTargets(Scene& scene);
+  struct PreparationEnd;
   bool prepareGraph(Scene& scene, const rg::RenderGraph& graph, std::string& error);
   bool allocateTargets(const Scene& scene, std::string& error);
   bool prepareDraws(Scene& scene, std::string& error);

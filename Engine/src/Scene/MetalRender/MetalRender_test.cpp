@@ -224,6 +224,26 @@ TEST_F(MetalRenderLife, TellsWhatIsWrongWithASurface) {
   EXPECT_TRUE(draw()) << "what it had is still there";
 }
 
+// They look at live properties, which change as soon as frames go on.
+TEST_F(MetalRenderLife, ReadersOfPicturesStopWhenTheCompilationThrows) {
+  struct FailingSource : IImageParser {
+    explicit FailingSource(bool& readersWork) : reading(readersWork) {}
+    std::shared_ptr<Image> Parse(std::string_view) override { throw std::bad_alloc(); }
+    ImageHeader ParseHeader(std::string_view) override { return {}; }
+    void ReadAhead(std::vector<std::string> names) override { reading = !names.empty(), started |= reading; }
+    bool& reading;
+    bool started = false;
+  };
+  bool reading = false;
+  ASSERT_TRUE(renderer.init(surface.info()));
+  auto source = std::make_unique<FailingSource>(reading);
+  const FailingSource& failing = *source;
+  scene.scene.imageSource = std::move(source);
+  EXPECT_THROW(compile(), std::bad_alloc);
+  EXPECT_TRUE(failing.started);
+  EXPECT_FALSE(reading);
+}
+
 // What a script clears is clear in the next frame, under the name of an alias too, and dropped frames lose no clear.
 TEST_F(MetalRenderLife, ScriptsClearTargets) {
   const testing::LogCapture log;
