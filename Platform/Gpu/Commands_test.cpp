@@ -3,7 +3,7 @@
 #include <random>
 #include <thread>
 
-#include "Platform/Gpu/DrawingTest.h"
+#include "Platform/Gpu/TestDrawing.h"
 
 namespace gpu {
 namespace {

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <random>
 
-#include "Platform/Gpu/DrawingTest.h"
 #include "Platform/Gpu/PixelBuffer.h"
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestDrawing.h"
+#include "Platform/Gpu/TestValidation.h"
 
 namespace gpu {
 namespace {

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "Platform/Gpu/DrawingTest.h"
+#include "Platform/Gpu/TestDrawing.h"
 
 namespace gpu {
 namespace {

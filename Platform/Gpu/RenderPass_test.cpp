@@ -1,6 +1,6 @@
 // What a render pass promises: loads, stores, samples, depth, and the state it starts with.
 #include "Platform/Gpu/Debug.h"
-#include "Platform/Gpu/DrawingTest.h"
+#include "Platform/Gpu/TestDrawing.h"
 
 namespace gpu {
 namespace {

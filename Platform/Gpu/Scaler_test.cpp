@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "Platform/Gpu/DrawingTest.h"
+#include "Platform/Gpu/TestDrawing.h"
 
 namespace gpu {
 namespace {

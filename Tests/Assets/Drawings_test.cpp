@@ -5,10 +5,10 @@
 #include <iterator>
 #include <map>
 
-#include "Platform/Gpu/ValidatedTests.h"
-#include "Source.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Tests/Translation/Effect.h"
 #include "preprocess/Preprocess.h"
+#include "source/Source.h"
 
 namespace translation {
 namespace {

@@ -12,11 +12,11 @@
 #include <utility>
 #include <vector>
 
-#include "Lexer.h"
 #include "dialect/Parse.h"
 #include "dialect/Print.h"
 #include "dialect/Stage.h"
 #include "preprocess/Preprocess.h"
+#include "source/Lexer.h"
 
 namespace {
 

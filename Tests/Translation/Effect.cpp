@@ -5,8 +5,8 @@
 #include <cstring>
 #include <stdexcept>
 
-#include "Names.h"
 #include "backend/MslBackend.h"
+#include "base/Names.h"
 #include "reflect/ModuleReflector.h"
 
 namespace translation {

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <random>
 
-#include "ExampleShaders.h"
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Tests/Translation/Effect.h"
+#include "pipeline/TestExampleShaders.h"
 #include "preprocess/Preprocess.h"
 
 namespace translation {

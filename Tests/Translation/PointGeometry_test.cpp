@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "Platform/Gpu/Gpu.h"
-#include "TestIncludes.h"
-#include "TestRequest.h"
+#include "documents/TestRequest.h"
 #include "pipeline/Pipeline.h"
+#include "source/TestIncludes.h"
 
 namespace translation {
 namespace {

@@ -5,10 +5,10 @@
 #include <bit>
 #include <random>
 
-#include "ExampleShaders.h"
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Tests/Translation/Effect.h"
 #include "backend/MslBackend.h"
+#include "pipeline/TestExampleShaders.h"
 #include "preprocess/Preprocess.h"
 #include "reflect/ModuleReflector.h"
 

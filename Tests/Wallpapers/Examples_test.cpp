@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Scene/SceneSwitches.h"
 #include "Tests/Wallpapers/Player.h"
 #include "Utils/Testing.h"

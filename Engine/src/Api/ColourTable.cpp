@@ -6,7 +6,7 @@
 #include "Fs/PhysicalFs.h"
 #include "Fs/VFS.h"
 #include "Scene/Image.h"
-#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/Textures/WPTexImageParser.h"
 
 using namespace zadaradud;
 using namespace zadaradud::api;

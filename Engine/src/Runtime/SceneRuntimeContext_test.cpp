@@ -10,7 +10,7 @@
 #include "Runtime/SceneChanges.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/LiveValues.h"
 #include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"

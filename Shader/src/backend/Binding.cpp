@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Json.h"
-#include "Names.h"
-#include "Text.h"
+#include "base/Json.h"
+#include "base/Names.h"
+#include "base/Text.h"
 
 namespace xlat::binding {
 namespace {

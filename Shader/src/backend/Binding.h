@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Result.h"
+#include "base/Result.h"
 
 namespace xlat::binding {
 

@@ -4,8 +4,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "Characters.h"
 #include "backend/Words.h"
+#include "source/Characters.h"
 
 namespace xlat::backend::depth {
 namespace {

@@ -4,9 +4,9 @@
 #include <unordered_set>
 #include <vector>
 
-#include "Characters.h"
 #include "backend/Directives.h"
 #include "backend/Words.h"
+#include "source/Characters.h"
 
 namespace xlat::backend {
 namespace {

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "Request.h"
 #include "backend/ShaderLanguage.h"
+#include "documents/Request.h"
 
 namespace xlat::moduleir {
 

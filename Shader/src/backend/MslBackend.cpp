@@ -5,14 +5,14 @@
 #include <utility>
 #include <vector>
 
-#include "Names.h"
-#include "Text.h"
 #include "backend/Depth.h"
 #include "backend/Directives.h"
 #include "backend/Resources.h"
 #include "backend/ShaderLanguage.h"
 #include "backend/Sizes.h"
 #include "backend/SpirvEdits.h"
+#include "base/Names.h"
+#include "base/Text.h"
 
 namespace xlat::backend {
 namespace {

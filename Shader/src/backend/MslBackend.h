@@ -6,12 +6,12 @@
 #include <string>
 #include <string_view>
 
-#include "Diagnostic.h"
-#include "Error.h"
-#include "Request.h"
-#include "Response.h"
-#include "Result.h"
 #include "backend/Module.h"
+#include "base/Diagnostic.h"
+#include "base/Error.h"
+#include "base/Result.h"
+#include "documents/Request.h"
+#include "documents/Response.h"
 
 namespace xlat::backend {
 

@@ -10,9 +10,9 @@
 #include <string>
 #include <thread>
 
-#include "ExampleShaders.h"
 #include "backend/Resources.h"
 #include "legalize/Legalize.h"
+#include "pipeline/TestExampleShaders.h"
 #include "preprocess/Preprocess.h"
 
 namespace xlat::backend {

@@ -13,8 +13,8 @@
 #include <spirv-tools/libspirv.hpp>
 #include <spirv_cross/spirv_msl.hpp>
 
-#include "Characters.h"
 #include "backend/Hazards.h"
+#include "source/Characters.h"
 
 namespace xlat::language {
 namespace {

@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Request.h"
+#include "documents/Request.h"
 
 namespace xlat::language {
 

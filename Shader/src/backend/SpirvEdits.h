@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
-#include "Request.h"
 #include "backend/Module.h"
+#include "documents/Request.h"
 
 namespace xlat::spirv {
 

@@ -22,7 +22,7 @@
 #include <variant>
 #include <vector>
 
-#include "Lexer.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::ast {
 

@@ -5,9 +5,9 @@
 #include <string_view>
 #include <utility>
 
-#include "Characters.h"
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/HideSets.h"
+#include "source/Characters.h"
 
 namespace xlat::dialect::expand {
 namespace {

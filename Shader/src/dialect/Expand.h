@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "Lexer.h"
-#include "Result.h"
+#include "base/Result.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::expand {
 

@@ -8,9 +8,9 @@
 #include <span>
 #include <string>
 
-#include "Lexer.h"
-#include "Result.h"
+#include "base/Result.h"
 #include "dialect/Ast.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::parse {
 

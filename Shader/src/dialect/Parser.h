@@ -13,10 +13,10 @@
 #include <utility>
 #include <vector>
 
-#include "Lexer.h"
-#include "Result.h"
+#include "base/Result.h"
 #include "dialect/Ast.h"
 #include "dialect/Parse.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::parse {
 

@@ -4,11 +4,11 @@
 #include <utility>
 #include <vector>
 
-#include "Lexer.h"
 #include "dialect/Expand.h"
 #include "dialect/Parse.h"
 #include "dialect/Print.h"
 #include "dialect/convert/Convert.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect {
 namespace {

@@ -6,11 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "Diagnostic.h"
-#include "Request.h"
-#include "Result.h"
+#include "base/Diagnostic.h"
+#include "base/Result.h"
 #include "dialect/Ast.h"
 #include "dialect/convert/Names.h"
+#include "documents/Request.h"
 
 namespace xlat::dialect {
 

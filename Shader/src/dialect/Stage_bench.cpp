@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
-#include "ExampleShaders.h"
 #include "SideBySide/SideBySide.h"
 #include "backend/ShaderLanguage.h"
 #include "dialect/Stage.h"
 #include "dialect/TestStage.h"
+#include "pipeline/TestExampleShaders.h"
 #include "preprocess/Preprocess.h"
 
 namespace xlat::dialect {

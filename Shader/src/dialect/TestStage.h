@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
-#include "Request.h"
 #include "backend/ShaderLanguage.h"
 #include "dialect/Print.h"
 #include "dialect/Stage.h"
+#include "documents/Request.h"
 
 namespace xlat::dialect {
 

@@ -5,8 +5,8 @@
 #include <ostream>
 #include <string>
 
-#include "Lexer.h"
 #include "dialect/Parse.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::usage {
 

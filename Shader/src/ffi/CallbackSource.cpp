@@ -7,7 +7,7 @@
 #include <string>
 #include <utility>
 
-#include "Utf8.h"
+#include "base/Utf8.h"
 
 namespace xlat::ffi {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "Source.h"
+#include "source/Source.h"
 #include "xlat_shader.h"
 
 namespace xlat::ffi {

@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
-#include "Diagnostic.h"
-#include "Error.h"
-#include "Identity.h"
-#include "ShaderRequest.h"
+#include "base/Diagnostic.h"
+#include "base/Error.h"
+#include "documents/Identity.h"
+#include "documents/ShaderRequest.h"
 #include "ffi/CallbackSource.h"
 #include "ffi/LastError.h"
 #include "pipeline/Pipeline.h"

@@ -4,7 +4,7 @@
 #include <unordered_set>
 #include <utility>
 
-#include "Names.h"
+#include "base/Names.h"
 
 namespace xlat::legalize::bindings {
 namespace {

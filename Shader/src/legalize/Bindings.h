@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
-#include "Result.h"
-#include "TextMap.h"
+#include "base/Result.h"
+#include "base/TextMap.h"
 #include "legalize/Collect.h"
 #include "legalize/LegalizeError.h"
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "TextMap.h"
+#include "base/TextMap.h"
 
 namespace xlat::legalize::block {
 namespace {

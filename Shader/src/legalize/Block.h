@@ -9,7 +9,7 @@
 #include <variant>
 #include <vector>
 
-#include "Result.h"
+#include "base/Result.h"
 #include "legalize/Collect.h"
 #include "legalize/LegalizeError.h"
 #include "legalize/Uniforms.h"

@@ -6,11 +6,11 @@
 #include <iterator>
 #include <limits>
 
-#include "Characters.h"
-#include "Names.h"
+#include "base/Names.h"
 #include "dialect/Print.h"
 #include "dialect/Ty.h"
 #include "dialect/convert/Statements.h"
+#include "source/Characters.h"
 
 namespace xlat::legalize::collect {
 namespace {

@@ -12,10 +12,10 @@
 #include <variant>
 #include <vector>
 
-#include "Request.h"
-#include "Result.h"
-#include "TextMap.h"
+#include "base/Result.h"
+#include "base/TextMap.h"
 #include "dialect/Ast.h"
+#include "documents/Request.h"
 #include "legalize/LegalizeError.h"
 
 namespace xlat::legalize::collect {

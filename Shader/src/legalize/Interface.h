@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "Result.h"
+#include "base/Result.h"
 #include "legalize/Collect.h"
 #include "legalize/LegalizeError.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <string>
 
-#include "Error.h"
-#include "Names.h"
-#include "TextMap.h"
+#include "base/Error.h"
+#include "base/Names.h"
+#include "base/TextMap.h"
 #include "dialect/Stage.h"
 #include "legalize/Bindings.h"
 #include "legalize/Reconcile.h"

@@ -12,10 +12,10 @@
 #include <utility>
 #include <vector>
 
-#include "Diagnostic.h"
-#include "Request.h"
-#include "Result.h"
+#include "base/Diagnostic.h"
+#include "base/Result.h"
 #include "dialect/convert/Names.h"
+#include "documents/Request.h"
 #include "legalize/Block.h"
 #include "legalize/Collect.h"
 #include "legalize/Interface.h"

@@ -5,10 +5,10 @@
 #include <string_view>
 #include <variant>
 
-#include "Diagnostic.h"
-#include "Error.h"
-#include "Request.h"
+#include "base/Diagnostic.h"
+#include "base/Error.h"
 #include "dialect/Ast.h"
+#include "documents/Request.h"
 #include "legalize/Uniforms.h"
 
 // Inside xlat::legalize, the translator's own `error` namespace is `xlat::error`.

@@ -1,6 +1,6 @@
 #include "legalize/Planes.h"
 
-#include "Names.h"
+#include "base/Names.h"
 
 namespace xlat::legalize::planes {
 

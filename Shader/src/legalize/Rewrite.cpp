@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "Names.h"
+#include "base/Names.h"
 
 namespace xlat::legalize::rewrite {
 namespace {

@@ -9,9 +9,9 @@
 #include <variant>
 #include <vector>
 
-#include "Request.h"
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/Ast.h"
+#include "documents/Request.h"
 #include "legalize/Block.h"
 #include "legalize/Collect.h"
 #include "legalize/LegalizeError.h"

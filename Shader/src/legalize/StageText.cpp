@@ -4,12 +4,12 @@
 #include <iterator>
 #include <utility>
 
-#include "Characters.h"
-#include "Names.h"
+#include "base/Names.h"
 #include "dialect/Print.h"
 #include "legalize/Planes.h"
 #include "legalize/Rewrite.h"
 #include "legalize/Unreachable.h"
+#include "source/Characters.h"
 
 namespace xlat::legalize::stage {
 namespace {

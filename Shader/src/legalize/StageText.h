@@ -9,9 +9,9 @@
 #include <utility>
 #include <vector>
 
-#include "Request.h"
-#include "Result.h"
+#include "base/Result.h"
 #include "dialect/Stage.h"
+#include "documents/Request.h"
 #include "legalize/Bindings.h"
 #include "legalize/Block.h"
 #include "legalize/Collect.h"

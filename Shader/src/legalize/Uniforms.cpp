@@ -1,6 +1,6 @@
 #include "legalize/Uniforms.h"
 
-#include "Text.h"
+#include "base/Text.h"
 #include "dialect/Ast.h"
 
 namespace xlat::uniforms {

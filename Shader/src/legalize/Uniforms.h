@@ -6,8 +6,8 @@
 #include <string_view>
 #include <variant>
 
-#include "Request.h"
 #include "dialect/Ty.h"
+#include "documents/Request.h"
 
 namespace xlat::uniforms {
 

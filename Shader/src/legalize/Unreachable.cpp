@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "Characters.h"
+#include "source/Characters.h"
 
 namespace xlat::legalize {
 namespace {

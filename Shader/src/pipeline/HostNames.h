@@ -1,7 +1,7 @@
 // Makes the reflection of a program speak of its uniforms as the host knows them.
 #pragma once
 
-#include "Reflection.h"
+#include "documents/Reflection.h"
 #include "legalize/Legalize.h"
 
 namespace xlat::pipeline {

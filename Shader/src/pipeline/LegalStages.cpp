@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "Characters.h"
-#include "Names.h"
+#include "base/Names.h"
+#include "source/Characters.h"
 
 namespace xlat::pipeline {
 namespace {

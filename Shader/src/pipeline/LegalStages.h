@@ -1,12 +1,12 @@
 // The first half of the pipeline: from the request to legal texts.
 #pragma once
 
-#include "Error.h"
 #include "Prepare.h"
-#include "Result.h"
-#include "ShaderRequest.h"
-#include "Source.h"
+#include "base/Error.h"
+#include "base/Result.h"
+#include "documents/ShaderRequest.h"
 #include "legalize/Legalize.h"
+#include "source/Source.h"
 
 namespace xlat::pipeline {
 

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "CacheKey.h"
-#include "Identity.h"
+#include "documents/CacheKey.h"
+#include "documents/Identity.h"
 #include "pipeline/HostNames.h"
 #include "pipeline/LegalStages.h"
 

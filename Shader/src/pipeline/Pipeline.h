@@ -5,15 +5,15 @@
 #include <string>
 #include <vector>
 
-#include "Diagnostic.h"
-#include "Error.h"
-#include "Reflection.h"
-#include "Response.h"
-#include "Result.h"
-#include "ShaderRequest.h"
-#include "Source.h"
 #include "backend/MslBackend.h"
+#include "base/Diagnostic.h"
+#include "base/Error.h"
+#include "base/Result.h"
+#include "documents/Reflection.h"
+#include "documents/Response.h"
+#include "documents/ShaderRequest.h"
 #include "reflect/ModuleReflector.h"
+#include "source/Source.h"
 
 namespace xlat::pipeline {
 

@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-#include "ExampleShaders.h"
-#include "Json.h"
 #include "SideBySide/SideBySide.h"
-#include "TestRequest.h"
 #include "backend/ShaderLanguage.h"
+#include "base/Json.h"
+#include "documents/TestRequest.h"
+#include "pipeline/TestExampleShaders.h"
 #include "xlat_shader.h"
 
 namespace xlat::pipeline {

@@ -7,9 +7,9 @@
 #include <set>
 #include <string>
 
-#include "ExampleShaders.h"
-#include "TestIncludes.h"
-#include "TestRequest.h"
+#include "documents/TestRequest.h"
+#include "pipeline/TestExampleShaders.h"
+#include "source/TestIncludes.h"
 
 namespace xlat::pipeline {
 namespace {

@@ -5,7 +5,7 @@
 #include <span>
 #include <utility>
 
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/Parse.h"
 
 namespace xlat::point_geometry {

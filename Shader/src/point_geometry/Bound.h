@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "Lexer.h"
-#include "Result.h"
+#include "base/Result.h"
 #include "dialect/Ast.h"
 #include "point_geometry/PointGeometry.h"
+#include "source/Lexer.h"
 
 namespace xlat::point_geometry {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Result.h"
+#include "base/Result.h"
 #include "dialect/Ast.h"
 #include "point_geometry/PointGeometry.h"
 

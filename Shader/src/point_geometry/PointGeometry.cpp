@@ -7,8 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "Lexer.h"
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/Expand.h"
 #include "dialect/Parse.h"
 #include "dialect/Print.h"
@@ -16,6 +15,7 @@
 #include "point_geometry/Bound.h"
 #include "point_geometry/Interface.h"
 #include "point_geometry/Rename.h"
+#include "source/Lexer.h"
 
 namespace xlat::point_geometry {
 namespace {

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "Result.h"
-#include "ShaderRequest.h"
+#include "base/Result.h"
+#include "documents/ShaderRequest.h"
 
 namespace xlat::point_geometry {
 

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "Characters.h"
+#include "source/Characters.h"
 
 namespace xlat::point_geometry {
 namespace {

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/Ast.h"
 
 namespace xlat::point_geometry {

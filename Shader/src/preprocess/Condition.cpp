@@ -5,8 +5,8 @@
 #include <limits>
 #include <vector>
 
-#include "Characters.h"
-#include "Text.h"
+#include "base/Text.h"
+#include "source/Characters.h"
 
 namespace xlat::preprocess::expr {
 namespace {

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <variant>
 
-#include "Result.h"
+#include "base/Result.h"
 #include "preprocess/MacroTable.h"
 
 namespace xlat::preprocess::expr {

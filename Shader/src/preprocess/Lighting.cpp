@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 
-#include "Characters.h"
+#include "source/Characters.h"
 
 namespace xlat::preprocess::lighting {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Characters.h"
+#include "source/Characters.h"
 
 namespace xlat::preprocess {
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "TextMap.h"
+#include "base/TextMap.h"
 
 namespace xlat::preprocess {
 

@@ -4,12 +4,12 @@
 #include <utility>
 #include <vector>
 
-#include "Characters.h"
 #include "preprocess/Condition.h"
 #include "preprocess/DirectiveLine.h"
 #include "preprocess/Lighting.h"
 #include "preprocess/LineReader.h"
 #include "preprocess/MacroTable.h"
+#include "source/Characters.h"
 
 namespace xlat::preprocess {
 namespace {

@@ -9,12 +9,12 @@
 #include <string>
 #include <string_view>
 
-#include "Diagnostic.h"
-#include "Request.h"
-#include "Result.h"
-#include "Source.h"
+#include "base/Diagnostic.h"
+#include "base/Result.h"
+#include "documents/Request.h"
 #include "preprocess/MacroFacts.h"
 #include "preprocess/PreprocessError.h"
+#include "source/Source.h"
 
 namespace xlat::preprocess {
 

@@ -1,6 +1,6 @@
 #include "preprocess/PreprocessError.h"
 
-#include "Text.h"
+#include "base/Text.h"
 
 namespace xlat::preprocess {
 

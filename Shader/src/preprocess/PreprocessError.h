@@ -6,9 +6,9 @@
 #include <string>
 #include <variant>
 
-#include "Error.h"
-#include "Include.h"
-#include "Request.h"
+#include "base/Error.h"
+#include "documents/Request.h"
+#include "source/Include.h"
 
 namespace xlat::preprocess {
 

@@ -6,9 +6,9 @@
 #include <fstream>
 #include <string>
 
-#include "ExampleShaders.h"
 #include "SideBySide/SideBySide.h"
 #include "dialect/Expand.h"
+#include "pipeline/TestExampleShaders.h"
 
 namespace xlat {
 namespace {

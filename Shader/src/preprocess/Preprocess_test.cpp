@@ -7,7 +7,7 @@
 #include <random>
 #include <sstream>
 
-#include "TestIncludes.h"
+#include "source/TestIncludes.h"
 
 namespace xlat::preprocess {
 namespace {

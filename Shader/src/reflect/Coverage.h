@@ -4,8 +4,8 @@
 
 #include <optional>
 
-#include "Reflection.h"
 #include "backend/Module.h"
+#include "documents/Reflection.h"
 #include "reflect/InputNames.h"
 
 namespace xlat::reflect::coverage {

@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-#include "Text.h"
 #include "backend/Resources.h"
 #include "backend/ShaderLanguage.h"
+#include "base/Text.h"
 #include "reflect/Coverage.h"
 #include "reflect/Reads.h"
 

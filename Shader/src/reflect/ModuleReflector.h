@@ -4,12 +4,12 @@
 #include <cstdint>
 #include <string>
 
-#include "Error.h"
-#include "Reflection.h"
-#include "Request.h"
-#include "Result.h"
 #include "backend/Module.h"
 #include "backend/MslBackend.h"
+#include "base/Error.h"
+#include "base/Result.h"
+#include "documents/Reflection.h"
+#include "documents/Request.h"
 #include "reflect/InputNames.h"
 
 namespace xlat::reflect {

@@ -6,7 +6,7 @@
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Scene/SceneNode.h"
 

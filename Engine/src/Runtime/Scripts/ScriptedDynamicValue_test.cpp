@@ -6,7 +6,7 @@
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {

@@ -7,7 +7,7 @@
 #include "Runtime/DynamicValue.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/NodeVec3Animation.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Scene/SceneNode.h"

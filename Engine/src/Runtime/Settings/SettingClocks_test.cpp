@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 
 namespace zadaradud {
 namespace {

@@ -7,7 +7,7 @@
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/SettingClocks.h"
 
 namespace zadaradud {

@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Scene/Host/TestHost.h"
 
 namespace zadaradud {

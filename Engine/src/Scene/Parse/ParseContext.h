@@ -16,7 +16,7 @@
 
 #include "Scene/Image.h"
 #include "Scene/Parse/ParsedLayer.h"
-#include "Scene/Parse/WPPuppetLayer.h"
+#include "Scene/Puppet/WPPuppetLayer.h"
 #include "Shader/ShaderValue.h"
 #include "Utils/Linalg.h"
 #include "Utils/StringMap.h"

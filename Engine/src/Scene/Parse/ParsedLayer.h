@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "Scene/Parse/WPPuppetLayer.h"
+#include "Scene/Puppet/WPPuppetLayer.h"
 
 namespace zadaradud {
 

@@ -20,7 +20,6 @@
 #include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
@@ -28,6 +27,7 @@
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {

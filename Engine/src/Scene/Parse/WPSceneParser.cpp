@@ -30,14 +30,14 @@
 #include "Scene/Parse/SceneRuntime.h"
 #include "Scene/Parse/SceneSettings.h"
 #include "Scene/Parse/SceneView.h"
+#include "Scene/Parse/Shaders/WPShaderParser.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
-#include "Scene/Parse/WPShaderParser.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
-#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/Textures/WPTexImageParser.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPScene.h"
 #include "Scene/Scene.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

@@ -3,7 +3,7 @@
 #include <string>
 #include <utility>
 
-#include "Error.h"
+#include "base/Error.h"
 #include "dialect/convert/Coerce.h"
 
 namespace xlat::dialect::convert {

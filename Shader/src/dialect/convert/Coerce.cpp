@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "Characters.h"
+#include "source/Characters.h"
 
 namespace xlat::dialect::convert {
 namespace {

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "Diagnostic.h"
-#include "Result.h"
+#include "base/Diagnostic.h"
+#include "base/Result.h"
 #include "dialect/Ast.h"
 #include "dialect/convert/Names.h"
 #include "dialect/convert/State.h"

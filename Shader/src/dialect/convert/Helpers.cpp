@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "Error.h"
-#include "Lexer.h"
+#include "base/Error.h"
 #include "dialect/Expand.h"
 #include "dialect/Parse.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::convert {
 namespace {

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <utility>
 
-#include "Characters.h"
 #include "backend/ReservedWords.h"
 #include "dialect/Builtins.h"
+#include "source/Characters.h"
 
 namespace xlat::dialect::convert {
 namespace {

@@ -9,8 +9,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "Lexer.h"
-#include "TextMap.h"
+#include "base/TextMap.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::convert {
 

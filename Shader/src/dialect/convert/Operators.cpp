@@ -4,8 +4,8 @@
 #include <string>
 #include <utility>
 
-#include "Characters.h"
 #include "dialect/convert/Converter.h"
+#include "source/Characters.h"
 
 namespace xlat::dialect::convert {
 namespace {

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/Ty.h"
 
 namespace xlat::dialect::convert {

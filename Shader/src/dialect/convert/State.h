@@ -13,14 +13,14 @@
 #include <utility>
 #include <vector>
 
-#include "Diagnostic.h"
-#include "Request.h"
-#include "TextMap.h"
+#include "base/Diagnostic.h"
+#include "base/TextMap.h"
 #include "dialect/Ast.h"
 #include "dialect/Ty.h"
 #include "dialect/convert/Helpers.h"
 #include "dialect/convert/Names.h"
 #include "dialect/convert/Scopes.h"
+#include "documents/Request.h"
 
 namespace xlat::dialect::convert {
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
-#include "Lexer.h"
 #include "dialect/Parse.h"
+#include "source/Lexer.h"
 
 namespace xlat::dialect::convert {
 namespace {

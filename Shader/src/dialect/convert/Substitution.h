@@ -6,7 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "TextMap.h"
+#include "base/TextMap.h"
 #include "dialect/Ast.h"
 
 namespace xlat::dialect::convert {

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "Error.h"
+#include "base/Error.h"
 #include "dialect/convert/Coerce.h"
 
 namespace xlat::dialect::convert {

@@ -12,6 +12,7 @@
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
+#include "Scene/StructuralRejection.h"
 #include "Scene/TargetNames.h"
 #include "Shader/SceneMetalProgram.h"
 
@@ -151,20 +152,6 @@ SceneBackendSelection EvaluateMetalSupport(const Scene& scene) {
   if (std::string reason = SceneMetalStructuralRejection(scene); !reason.empty()) return NativeRefusal(reason);
   if (std::string reason = ShaderCheck(scene).run(); !reason.empty()) return NativeRefusal(reason);
   return {};
-}
-
-std::string SceneMetalStructuralRejection(const Scene& scene) {
-  if (!scene.sceneGraph) return "the scene has no drawable content";
-  for (const auto& [name, texture] : scene.textures)
-    if (std::string reason = MetalVideoTextureRejection(scene, name); !reason.empty()) return reason;
-  return {};
-}
-
-std::string MetalVideoTextureRejection(const Scene& scene, const std::string& textureName) {
-  const SceneTexture* texture = Find(scene.textures, textureName);
-  if (!texture || !texture->isClip) return {};
-  if (texture->spriteAnimated) return "the video texture is an animated sprite sheet";
-  return texture->clipPath.empty() ? "the video texture names no media" : "";
 }
 
 std::string MetalGraphRejection(const Scene& scene, const rg::RenderGraph& graph) {

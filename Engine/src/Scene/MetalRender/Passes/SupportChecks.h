@@ -19,10 +19,6 @@ namespace zadaradud::metal {
 SceneBackendSelection EvaluateMetalSupport(const Scene& scene);
 SceneBackendSelection NativeRefusal(std::string reason);
 
-// What can be said before the shaders are translated.
-std::string SceneMetalStructuralRejection(const Scene& scene);
-std::string MetalVideoTextureRejection(const Scene& scene, const std::string& textureName);
-
 std::string MetalGraphRejection(const Scene& scene, const rg::RenderGraph& graph);
 
 }  // namespace zadaradud::metal

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Scene/MetalRender/TestScene.h"
 
 namespace zadaradud::metal {

@@ -15,10 +15,10 @@
 #include "Scene/Parse/Materials/LoadMaterial.h"
 #include "Scene/Parse/Materials/MaterialConstants.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneImageEffectLayer.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

@@ -14,12 +14,12 @@
 #include "Scene/Parse/Layers/QuadMesh.h"
 #include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/TargetNames.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {

@@ -7,7 +7,7 @@
 #include "Runtime/Layers/LayerNames.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Scripts/StandInScripts.h"
+#include "Runtime/Scripts/TestScripts.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/LayerTree.h"
 #include "Scene/Parse/ParseContext.h"

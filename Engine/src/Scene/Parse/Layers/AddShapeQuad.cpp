@@ -12,10 +12,10 @@
 #include "Scene/Parse/Materials/DrivenMaterialConstants.h"
 #include "Scene/Parse/Materials/LoadMaterial.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/Parse/wpscene/WPShapeObject.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {

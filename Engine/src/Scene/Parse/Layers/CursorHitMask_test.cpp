@@ -3,7 +3,7 @@
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 #include "Scene/Parse/Textures/TestTextures.h"
 
 namespace zadaradud {

@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/WPPuppet.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
+#include "Scene/Puppet/WPPuppet.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {

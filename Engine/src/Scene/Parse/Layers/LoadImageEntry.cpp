@@ -13,9 +13,9 @@
 #include "Scene/Parse/Layers/LayerVideos.h"
 #include "Scene/Parse/Materials/DrivenMaterialConstants.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {

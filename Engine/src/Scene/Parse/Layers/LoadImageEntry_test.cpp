@@ -4,7 +4,7 @@
 
 #include "Scene/Parse/Effects/EffectBuffers.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "Scene/Parse/ParseSession.h"
-#include "Scene/Parse/WPShaderParser.h"
+#include "Scene/Parse/Shaders/WPShaderParser.h"
 #include "Shader/CompileTranslatorShader.h"
 #include "Shader/FallbackSources.h"
 #include "Utils/Log.h"

@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-#include "Scene/MetalRender/Passes/SupportChecks.h"
 #include "Scene/Parse/ParseSession.h"
 #include "Scene/Scene.h"
+#include "Scene/StructuralRejection.h"
 #include "Shader/SceneMetalProgram.h"
 #include "Shader/ToSceneMetalStage.h"
 #include "Utils/Log.h"

@@ -7,7 +7,7 @@
 
 #include "Runtime/Events/AudioResponse.h"
 #include "Scene/Parse/Materials/FlushPendingMetalTranslations.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 #include "Scene/Parse/Textures/TestTextures.h"
 #include "Shader/FallbackSources.h"
 #include "Shader/SceneMetalProgram.h"

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Scene/Parse/Materials/LoadMaterial.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 
 namespace zadaradud {
 namespace {

@@ -6,7 +6,7 @@
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
 #include "Scene/Parse/Materials/DrivenMaterialConstants.h"
 #include "Scene/Parse/Materials/MaterialConstantTimelines.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 
 namespace zadaradud {
 namespace {

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Scene/Parse/Layers/LayerObjectIndex.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 #include "Scene/Parse/Materials/UserTextures.h"
 
 namespace zadaradud {

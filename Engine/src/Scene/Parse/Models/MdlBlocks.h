@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Scene/Parse/Models/MdlFile.h"
-#include "Scene/Parse/WPMdl.h"
+#include "Scene/Parse/Models/WPMdl.h"
 
 namespace zadaradud {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Scene/Parse/Models/MdlFile.h"
-#include "Scene/Parse/WPMdl.h"
+#include "Scene/Parse/Models/WPMdl.h"
 #include "Scene/SceneMesh.h"
 
 namespace zadaradud {

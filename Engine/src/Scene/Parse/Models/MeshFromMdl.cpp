@@ -3,7 +3,7 @@
 #include <string>
 
 #include "Scene/Parse/Models/MdlMesh.h"
-#include "Scene/Parse/WPMdlParser.h"
+#include "Scene/Parse/Models/WPMdlParser.h"
 
 namespace zadaradud {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "Scene/Parse/WPMdlParser.h"
+#include "Scene/Parse/Models/WPMdlParser.h"
 #include "Scene/Parse/wpscene/TestAssets.h"
 #include "SideBySide/SideBySide.h"
 

@@ -1,6 +1,6 @@
 #include <string>
 
-#include "Scene/Parse/WPMdlParser.h"
+#include "Scene/Parse/Models/WPMdlParser.h"
 #include "Scene/Parse/wpscene/WPMaterial.h"
 #include "Shader/WPShaderInfo.h"
 

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "Scene/Parse/Models/MdlMesh.h"
-#include "Scene/Parse/WPMdlParser.h"
+#include "Scene/Parse/Models/WPMdlParser.h"
 
 namespace zadaradud {
 

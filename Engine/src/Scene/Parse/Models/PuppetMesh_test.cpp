@@ -6,7 +6,7 @@
 #include <random>
 
 #include "Scene/Parse/Models/MdlMesh.h"
-#include "Scene/Parse/WPMdlParser.h"
+#include "Scene/Parse/Models/WPMdlParser.h"
 #include "Scene/Parse/wpscene/WPMaterial.h"
 
 namespace zadaradud {

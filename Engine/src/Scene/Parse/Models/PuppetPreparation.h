@@ -4,7 +4,7 @@
 #include <memory>
 #include <string_view>
 
-#include "Scene/Parse/WPMdl.h"
+#include "Scene/Parse/Models/WPMdl.h"
 
 namespace zadaradud {
 

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Fs/PhysicalFs.h"
-#include "Scene/Parse/Materials/MaterialTest.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
 #include "Scene/Parse/PostProcessing/BloomBindings.h"
 #include "Scene/Parse/PostProcessing/HdrBloom.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"

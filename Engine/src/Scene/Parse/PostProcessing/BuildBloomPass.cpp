@@ -6,8 +6,8 @@
 #include "Scene/Parse/Materials/LoadMaterial.h"
 #include "Scene/Parse/Materials/UtilityMaterial.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/WPShaderValueUpdater.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

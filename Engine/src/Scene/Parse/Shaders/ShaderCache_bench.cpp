@@ -7,7 +7,7 @@
 
 #include "Fs/PhysicalFs.h"
 #include "Fs/VFS.h"
-#include "Scene/Parse/WPShaderParser.h"
+#include "Scene/Parse/Shaders/WPShaderParser.h"
 #include "Tests/SideBySide/SideBySide.h"
 #include "Utils/Testing.h"
 

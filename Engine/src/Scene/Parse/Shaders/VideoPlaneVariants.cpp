@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "Platform/Dispatch/Threads.h"
-#include "Scene/Parse/WPShaderParser.h"
+#include "Scene/Parse/Shaders/WPShaderParser.h"
 #include "Scene/Scene.h"
 #include "Shader/SceneMetalProgram.h"
 #include "Shader/ToSceneMetalStage.h"

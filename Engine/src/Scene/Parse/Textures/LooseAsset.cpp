@@ -12,8 +12,8 @@
 #include "Scene/Parse/Textures/JpegOrientation.h"
 #include "Scene/Parse/Textures/LevelBytes.h"
 #include "Scene/Parse/Textures/LooseFile.h"
-#include "Scene/Parse/WPTexImageParser.h"
-#include "Scene/Parse/WPVideoCache.h"
+#include "Scene/Parse/Textures/WPTexImageParser.h"
+#include "Scene/Parse/Textures/WPVideoCache.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {

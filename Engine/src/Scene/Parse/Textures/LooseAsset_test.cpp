@@ -5,8 +5,8 @@
 #include "Fs/WPPkgFs.h"
 #include "Scene/Parse/Textures/LooseFile.h"
 #include "Scene/Parse/Textures/TestTextures.h"
-#include "Scene/Parse/WPTexImageParser.h"
-#include "Scene/Parse/WPVideoCache.h"
+#include "Scene/Parse/Textures/WPTexImageParser.h"
+#include "Scene/Parse/Textures/WPVideoCache.h"
 #include "Scene/Parse/wpscene/TestAssets.h"
 
 namespace zadaradud {

@@ -2,7 +2,7 @@
 
 #include "Fs/PhysicalFs.h"
 #include "Scene/Parse/Textures/TestTextures.h"
-#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/Textures/WPTexImageParser.h"
 #include "Utils/Testing.h"
 
 namespace zadaradud {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "Scene/Parse/Textures/TestTextures.h"
-#include "Scene/Parse/WPTexImageParser.h"
+#include "Scene/Parse/Textures/WPTexImageParser.h"
 #include "Scene/Parse/wpscene/TestAssets.h"
 #include "SideBySide/SideBySide.h"
 

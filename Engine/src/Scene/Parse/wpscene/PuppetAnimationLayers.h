@@ -3,7 +3,7 @@
 #include <nlohmann/json.hpp>
 #include <vector>
 
-#include "Scene/Parse/WPPuppetLayer.h"
+#include "Scene/Puppet/WPPuppetLayer.h"
 
 namespace zadaradud::wpscene {
 

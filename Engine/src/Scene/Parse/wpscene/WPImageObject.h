@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "Scene/Parse/WPPuppetLayer.h"
 #include "Scene/Parse/wpscene/WPImageEffect.h"
 #include "Scene/Parse/wpscene/WPMaterial.h"
 #include "Scene/Parse/wpscene/WPMiscObjectBase.h"
+#include "Scene/Puppet/WPPuppetLayer.h"
 
 namespace zadaradud::wpscene {
 

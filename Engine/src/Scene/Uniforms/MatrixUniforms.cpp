@@ -1,0 +1,107 @@
+#include "Scene/Uniforms/MatrixUniforms.h"
+
+#include <algorithm>
+#include <array>
+
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneNode.h"
+#include "Scene/Uniforms/UniformFrame.h"
+#include "Scene/Uniforms/UniformGroups.h"
+
+namespace zadaradud {
+namespace {
+
+Matrix4d ScaledColumns(Matrix4d m, const Vector2d& scale) {
+  for (int row = 0; row < 4; ++row) {
+    m(row, 0) *= scale.x();
+    m(row, 1) *= scale.y();
+  }
+  return m;
+}
+
+// Three columns of unit length, each filled up to four floats as shaders lay them out.
+linalg::Matrix<float, 4, 3> NormalMatrix(const Matrix4d& model) {
+  linalg::Matrix<float, 4, 3> normals;
+  for (int column = 0; column < 3; ++column) {
+    const Vector3d axis = linalg::Normalized(Vector3d{model(0, column), model(1, column), model(2, column)});
+    for (int row = 0; row < 3; ++row) normals(row, column) = static_cast<float>(axis[row]);
+  }
+  return normals;
+}
+
+constexpr Matrix4d kUnmoved = Matrix4d::Identity();
+
+Matrix4d ModelOf(const UniformDraw& draw) {
+  Matrix4d model = draw.readsBackground     ? draw.node.WorldTrans()
+                   : draw.camera.noParallax ? kUnmoved
+                                            : draw.node.RenderTrans();
+  for (int i = 0; i < 2; ++i) model(i, 3) += draw.parallax[i];
+  return model;
+}
+
+// Of all the views that a shader may draw at once, we have one.
+std::array<float, 96> Viewports(const Matrix4d& viewProjection) {
+  std::array<float, 96> matrices;
+  const Matrix4f first = viewProjection.Cast<float>(), other = Matrix4f::Identity();
+  auto end = std::ranges::copy(first.data, matrices.begin()).out;
+  while (end != matrices.end()) end = std::ranges::copy(other.data, end).out;
+  return matrices;
+}
+
+}  // namespace
+
+void SendView(const UniformDraw& draw) {
+  const Matrix4d& projection = draw.frame.view.Projection();
+  draw.Send(BuiltIn::ViewProjectionMatrix, projection);
+  draw.Send(BuiltIn::ViewportViewProjectionMatrices, [&] { return Viewports(projection); });
+  draw.Send(BuiltIn::AltViewProjectionMatrix, projection);
+}
+
+void SendModel(const UniformDraw& draw) {
+  const Matrix4d model = ModelOf(draw);
+  draw.Send(BuiltIn::ModelMatrix, model);
+  draw.Send(BuiltIn::AltModelMatrix,
+            [&] { return draw.data ? ScaledColumns(model, draw.data->altModelScale.Cast<double>()) : model; });
+  draw.Send(BuiltIn::AltNormalModelMatrix, [&] { return NormalMatrix(model); });
+  draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
+  // The inverses come last and side by side: the processor works on both at once.
+  const Matrix4d projected = draw.info.HasAny(uniforms::kProjectedModel) ? draw.frame.view.Projection() * model : model;
+  draw.Send(BuiltIn::ModelViewProjectionMatrix, projected);
+  draw.Send(BuiltIn::ModelMatrixInverse, [&] { return linalg::Inverse(model); });
+  draw.Send(BuiltIn::ModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projected); });
+}
+
+void SendLayer(const UniformDraw& draw) {
+  const SceneNode* const layer = draw.data ? draw.data->layerNode : nullptr;
+  const SceneNode& place = layer ? *layer : draw.node;
+  const Matrix4d& world = place.WorldTrans();
+  Matrix4d drawn = world;
+  for (int row = 0; row < 3; ++row) drawn(row, 3) += place.drawOffset[row];
+  const Vector2d textureScale = draw.data ? draw.data->effectTextureScale.Cast<double>() * 0.5 : Vector2d{1, 1};
+  const Matrix4d texture = ScaledColumns(drawn, textureScale);
+  const Matrix4d& effect = layer && draw.node.camera == "effect" ? texture : drawn;
+
+  draw.Send(BuiltIn::LayerModelMatrix, world);
+  draw.Send(BuiltIn::EffectModelMatrix, effect);
+  if (!draw.scene.mainCamera || !draw.info.HasAny(uniforms::kProjectedLayer)) return;
+
+  const Matrix4d& projection = ProjectionOf(*draw.scene.mainCamera, draw.scene, true);
+  draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return projection * effect; });
+  draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projection * effect); });
+  if (!layer) return;
+  draw.Send(BuiltIn::EffectTextureProjectionMatrix, [&] { return projection * texture; });
+  draw.Send(BuiltIn::EffectTextureProjectionMatrixInverse, [&] { return linalg::Inverse(projection * texture); });
+}
+
+void SendVolumetricLight(const UniformDraw& draw) {
+  if (!draw.data || !draw.data->volumetricLight) return;
+  const SceneVolumetricLight& light = *draw.data->volumetricLight;
+  draw.Send(BuiltIn::AltViewProjectionMatrix, light.volumeMatrix);
+  draw.Send(BuiltIn::AltModelMatrix, light.lightMatrix);
+  draw.Send(BuiltIn::EffectModelMatrix, light.inverseCamera);
+  for (std::size_t i = 0; i < light.renderVars.size(); ++i)
+    draw.Send(static_cast<BuiltIn>(static_cast<std::size_t>(BuiltIn::RenderVar0) + i), light.renderVars[i]);
+}
+
+}  // namespace zadaradud

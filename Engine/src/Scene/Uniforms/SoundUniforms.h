@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+#include "Scene/Uniforms/WPUniformInfo.h"
+
+namespace zadaradud {
+
+struct UniformDraw;
+
+// Shaders keep an array of floats as one of vectors, so each band takes four floats.
+void SendSound(const UniformDraw& draw);
+
+// Of the bands that the shader reads.
+std::uint64_t SoundStateHash(const WPUniformInfo& info);
+
+}  // namespace zadaradud

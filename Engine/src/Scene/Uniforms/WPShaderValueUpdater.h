@@ -1,0 +1,110 @@
+// The uniforms that the engine fills by itself, worked out from the scene. Builders hand in what a pass needs to know.
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/Uniforms/UniformFrame.h"
+#include "Scene/Uniforms/UniformRecords.h"
+#include "Scene/Uniforms/WPShaderValueData.h"
+
+namespace zadaradud {
+
+class Scene;
+class SceneCamera;
+
+class WPShaderValueUpdater : public IShaderValueUpdater {
+ public:
+  using WallClock = std::function<std::chrono::system_clock::time_point()>;
+
+  using PuppetAttachment = zadaradud::PuppetAttachment;
+
+  // The scene owns the updater.
+  WPShaderValueUpdater(Scene& scene, WallClock wallClock);
+  ~WPShaderValueUpdater() override;
+
+  void SetNodeData(SceneNode* node, std::uint32_t pass, const WPShaderValueData& data);
+  void SetNodeData(SceneNode* node, const WPShaderValueData& data) { SetNodeData(node, 0, data); }
+  void SetNodeShadowTargets(SceneNode* node, std::uint32_t pass, std::span<const std::size_t> slots, bool bind);
+
+  void RegisterPuppetAttachments(WPPuppetLayer puppet, std::vector<PuppetAttachment> attachments);
+  void RefreshPuppetAttachments(const WPPuppetLayer& puppet);
+  void ForgetPuppetAttachment(const SceneNode* node);
+  void RegisterPuppetTextureChannels(WPPuppetLayer puppet, SceneNode* source, SceneNode* painter,
+                                     std::size_t channelCount);
+
+  Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const;
+  Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const;
+
+  void BeginDraw() override;
+  void EndDraw() override;
+  void FrameBegin() override;
+  void UpdateAttachmentsAfterPose() override;
+  void SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view camera) override;
+  using IShaderValueUpdater::InitUniforms;
+  using IShaderValueUpdater::UpdateUniforms;
+  void InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) override;
+  void UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites, const SetUniform& set) override;
+  void SetRenderTargetBinding(SceneNode* node, std::uint32_t pass, std::uint64_t slot,
+                              std::string_view target) override;
+  std::uint32_t FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
+  DrawTransformInputs TransformInputs(const SceneNode* node, std::uint32_t pass, std::string_view camera,
+                                      const HasUniform& has) override;
+  std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) override;
+  std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
+  std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) override;
+  void ForgetNode(const SceneNode* node) override;
+  bool SetNodeParallaxDepth(SceneNode* node, float x, float y) override;
+  Vector2f NodeParallaxDepth(const SceneNode* node) const override;
+  void SetUserMouseParallax(bool on) override;
+  void FrameEnd() override;
+  void MouseInput(double x, double y) override;
+  void MouseButtonsInput(std::uint32_t mask) override;
+  void SetTexelSize(float width, float height) override;
+  void SetScreenSize(std::int32_t width, std::int32_t height) override;
+
+  // The scene's general settings; whoever reads or changes them writes here.
+  bool cameraParallax = false;
+  float cameraParallaxAmount = 0.5f;
+  float cameraParallaxDelay = 0.1f;
+  float cameraParallaxMouseInfluence = 0.5f;
+  bool orthographicParallax = true;  // measured on a layer's topmost parent
+
+ private:
+  // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.
+  bool FollowsPointer() const;
+  bool LeavesParallaxToFollowers(const SceneNode& owner, const WPShaderValueData* data) const;
+  const SceneNode& ParallaxRoot(const SceneNode& owner) const;
+  Vector2f EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root, const WPShaderValueData* data,
+                                  bool forPicking) const;
+  bool KnowsParallaxOf(const SceneNode& node) const;
+  void SetRecordedDepth(SceneNode& node, const Vector2f& depth);
+  Vector3d DrawParallaxOffset(const SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
+                              bool forPicking) const;
+  static bool IsSceneParallaxDraw(const SceneNode& owner);
+  void KeepParallaxOffset(SceneNode& node, const WPShaderValueData* data, bool readsBackground,
+                          const Vector3d& offset) const;
+  Vector3d MoveWithPointer(SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
+                           bool readsBackground) const;
+  // How deep the draw lies; nothing when it stays where it is.
+  std::optional<Vector2f> ParallaxMovesDraw(const SceneNode& node, std::uint32_t pass, std::string_view camera,
+                                            const UniformRecords::Draw& record) const;
+  Vector2f ParallaxPosition() const;
+
+  Scene& scene_;
+  const WallClock wallClock_;
+  UniformRecords records_;
+  UniformFrame frame_;
+  Vector2f pointerInput_{0.5f, 0.5f};  // taken over when the next frame begins
+  bool userMouseParallax_ = true;
+};
+
+}  // namespace zadaradud
