@@ -1,7 +1,7 @@
 // The scene's general settings while it runs: bloom, fog, colours, camera, wind and gravity. Scripts read and write
 // them by name; a value is one float or three.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstdint>

@@ -138,4 +138,9 @@ DynamicValue* LiveProperties::FollowProperty(std::string_view name, const Dynami
   return followed;
 }
 
+void LiveProperties::ForgetValue(const DynamicValue* value) {
+  const auto isIt = [value](const auto& property) { return property.second == value; };
+  std::erase_if(followedProperties_, isIt);
+}
+
 }  // namespace zadaradud

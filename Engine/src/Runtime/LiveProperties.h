@@ -46,6 +46,9 @@ class LiveProperties {
   // True while new values are written: scripts wait until all of them are there.
   bool ApplyingProperties() const { return applying_; }
 
+  // For LayerRegistration.
+  void ForgetValue(const DynamicValue* value);  // that is about to go
+
  private:
   void WriteLiveValues();
 

@@ -35,6 +35,17 @@ class IImageParser {
   // None for pictures that stay as they are.
   virtual std::optional<std::uint64_t> PublishedRevision(std::string_view) const { return std::nullopt; }
 
+  // Publishes a copy of RGBA8 or R8 pixels. Does nothing when the name is reserved or the sizes don't agree, and in a
+  // reader of files.
+  virtual void SetImage(std::string, std::uint32_t /*width*/, std::uint32_t /*height*/, TextureFormat,
+                        const void* /*pixels*/, std::size_t /*byteCount*/) {}
+  // Whether exactly these pixels are published under the name already, so that nothing need be done.
+  virtual bool MatchesImage(std::string_view, std::uint32_t /*width*/, std::uint32_t /*height*/, TextureFormat,
+                            const void* /*pixels*/, std::size_t /*byteCount*/) const {
+    return false;
+  }
+  virtual void RemoveImage(std::string_view) {}  // that was published; the system's own stay
+
   // Lets readers leave out mip levels that are larger than the surface can show.
   virtual void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) {
     surfaceSize = width != 0 && height != 0 ? std::max(width, height) : 0;

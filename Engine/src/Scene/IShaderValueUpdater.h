@@ -3,8 +3,10 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <span>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "Scene/SpriteAnimation.h"
 #include "Shader/ShaderValue.h"
@@ -12,7 +14,17 @@
 
 namespace zadaradud {
 
+class SceneCamera;
 class SceneNode;
+class WPPuppetLayer;
+
+// A layer that hangs on a bone.
+struct PuppetAttachment {
+  SceneNode* node = nullptr;
+  std::uint32_t bone = 0;
+  Matrix4f offset = Matrix4f::Identity();
+  std::int32_t attachment = -1;
+};
 
 // Which transforms the uniforms of a draw depend on.
 struct DrawTransformInputs {
@@ -64,6 +76,18 @@ class IShaderValueUpdater {
   // The second is false when the state is not known.
   virtual std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) = 0;
 
+  // Makes the slots of the pass read the shadow atlas, or no longer.
+  virtual void SetNodeShadowTargets(SceneNode* node, std::uint32_t pass, std::span<const std::size_t> slots,
+                                    bool bind) = 0;
+
+  virtual void RegisterPuppetAttachments(WPPuppetLayer puppet, std::vector<PuppetAttachment> attachments) = 0;
+  virtual void RefreshPuppetAttachments(const WPPuppetLayer& puppet) = 0;
+  virtual void ForgetPuppetAttachment(const SceneNode* node) = 0;
+
+  // For picking: where the node is drawn, and how far the parallax has moved it.
+  virtual Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const = 0;
+  virtual Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const = 0;
+
   virtual void ForgetNode(const SceneNode* node) = 0;
 
   virtual bool SetNodeParallaxDepth(SceneNode* node, float x, float y) = 0;
@@ -75,6 +99,13 @@ class IShaderValueUpdater {
   virtual void MouseButtonsInput(std::uint32_t mask) = 0;
   virtual void SetTexelSize(float width, float height) = 0;
   virtual void SetScreenSize(std::int32_t width, std::int32_t height) = 0;
+
+  // The scene's general settings; whoever reads or changes them writes here.
+  bool cameraParallax = false;
+  float cameraParallaxAmount = 0.5f;
+  float cameraParallaxDelay = 0.1f;
+  float cameraParallaxMouseInfluence = 0.5f;
+  bool orthographicParallax = true;  // measured on a layer's topmost parent
 };
 
 }  // namespace zadaradud

@@ -25,4 +25,9 @@ auto* Find(Map& map, std::string_view name) {
   return it == map.end() ? nullptr : &it->second;
 }
 
+template <class Table>
+void Erase(Table& table, std::string_view name) {
+  if (const auto it = table.find(name); it != table.end()) table.erase(it);
+}
+
 }  // namespace zadaradud

@@ -191,4 +191,20 @@ bool MaterialBindings::ConstantsChangeByThemselves() const {
   });
 }
 
+void MaterialBindings::ForgetLayer(std::string_view layer) { Erase(layerColorValues_, layer); }
+
+void MaterialBindings::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  SaveRecord(layerColorValues_, layer, restorers);
+}
+
+MaterialBindings::Counts MaterialBindings::BindingCounts() const {
+  return {materialConstantBindings_.size(), materialAlphaBindings_.size(), materialColorBindings_.size()};
+}
+
+void MaterialBindings::TrimBindings(const Counts& counts) {
+  while (materialConstantBindings_.size() > counts.constants) materialConstantBindings_.pop_back();
+  while (materialAlphaBindings_.size() > counts.alphas) materialAlphaBindings_.pop_back();
+  while (materialColorBindings_.size() > counts.colours) materialColorBindings_.pop_back();
+}
+
 }  // namespace zadaradud

@@ -11,6 +11,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Runtime/Settings/ScalarAnimation.h"
 #include "Shader/ShaderValue.h"
 #include "Utils/StringMap.h"
@@ -56,6 +57,15 @@ class MaterialBindings {
   void ApplyMaterialConstantBindings();
   void ApplyMaterialAlphaBindings();
   void ApplyMaterialColorBindings();
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
+  struct Counts {
+    std::size_t constants, alphas, colours;
+  };
+  Counts BindingCounts() const;
+  void TrimBindings(const Counts& counts);
 
  private:
   static constexpr double kNoFrame = std::numeric_limits<double>::quiet_NaN();  // differs from every frame

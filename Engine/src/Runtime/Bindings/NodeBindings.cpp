@@ -110,4 +110,19 @@ DynamicValue* NodeBindings::TransformValue(Component component, std::string_view
   return binding ? binding->value : nullptr;
 }
 
+void NodeBindings::ForgetLayer(std::string_view layer) {
+  visibility_.Erase(layer);
+  for (LayerTable<NodeVec3Binding>& table : transforms_) table.Erase(layer);
+}
+
+void NodeBindings::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  const std::string name(layer);
+  if (const NodeVisibilityBinding* binding = visibility_.At(layer))
+    restorers.push_back([this, name, saved = *binding] { visibility_.Set(name, saved); });
+  for (LayerTable<NodeVec3Binding>& table : transforms_)
+    if (const NodeVec3Binding* binding = table.At(layer))
+      restorers.push_back(
+          [this, &table, name, saved = *binding] { table.Set(name, saved).layer = &context_.nodes->Layer(name); });
+}
+
 }  // namespace zadaradud

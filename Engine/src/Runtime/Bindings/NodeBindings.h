@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Runtime/Layers/LayerTable.h"
 
 namespace zadaradud {
@@ -40,6 +41,10 @@ class NodeBindings {
   DynamicValue* VisibilityValue(std::string_view layer) const;
   enum class Component : std::size_t { Translate = 0, Scale = 1, Rotate = 2 };
   DynamicValue* TransformValue(Component component, std::string_view layer) const;
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   struct NodeVisibilityBinding {

@@ -1,6 +1,6 @@
 // Finds the layer under the cursor and tells its scripts.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>
@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -77,6 +78,10 @@ class CursorEvents {
   void DispatchCursorEnter();
   void DispatchCursorLeave();
   void DispatchCursorMove();
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

@@ -1,6 +1,6 @@
 // What plays on the machine, as scripts hear of it, and what scripts ask of the host in return.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <string>

@@ -109,4 +109,17 @@ DynamicValue* EffectCards::EffectVisibilityValue(const SceneImageEffect* effect)
   return found == effectVisibility_.end() ? nullptr : found->second;
 }
 
+void EffectCards::ForgetLayer(std::string_view layer) { links_.Erase(layer); }
+
+void EffectCards::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  if (const EffectCardLink* link = links_.At(layer))
+    restorers.push_back([this, name = std::string(layer), saved = *link] {
+      links_.Set(name, saved).layer = &context_.nodes->Layer(name);
+    });
+}
+
+void EffectCards::ForgetValue(const DynamicValue* value) {
+  std::erase_if(effectVisibility_, [value](const auto& effect) { return effect.second == value; });
+}
+
 }  // namespace zadaradud

@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Runtime/Layers/LayerTable.h"
 #include "Runtime/Texts/TextLayerRenderFrame.h"
 #include "Utils/Linalg.h"
@@ -53,6 +54,11 @@ class EffectCards {
   void RegisterEffectVisibility(std::shared_ptr<SceneImageEffect> effect, std::unique_ptr<DynamicValue> value);
   // What the effect's visibility follows; null for none. Who shows or hides the effect writes this.
   DynamicValue* EffectVisibilityValue(const SceneImageEffect* effect) const;
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
+  void ForgetValue(const DynamicValue* value);  // that is about to go
 
  private:
   struct PassthroughCard {

@@ -1,6 +1,6 @@
 // The effects of layers, as scripts know them. Each has an id, "effect:" and a number, that a script refers to it by.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>
@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Shader/WPShaderInfo.h"
 
 namespace zadaradud {
@@ -53,6 +54,10 @@ class EffectObjects {
   bool SetEffectMaterialProperty(std::string_view id, std::string_view property, std::span<const float> values,
                                  bool convertDegrees);
   bool RunEffectFunction(std::string_view id, std::string_view function);
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

@@ -103,4 +103,9 @@ bool LayerFlags::SetModelFlag(std::string_view name, std::string_view flag, bool
   return true;
 }
 
+void LayerFlags::ForgetLayer(std::string_view layer) {
+  Erase(imageLayerFlags_, layer);
+  Erase(modelFlags_, layer);
+}
+
 }  // namespace zadaradud

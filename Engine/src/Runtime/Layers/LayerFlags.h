@@ -41,6 +41,9 @@ class LayerFlags {
   std::optional<bool> ModelFlag(std::string_view name, std::string_view flag) const;
   bool SetModelFlag(std::string_view name, std::string_view flag, bool value);
 
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+
  private:
   struct ImageLayerFlagBinding {
     ImageLayerFlags flags;

@@ -78,4 +78,10 @@ std::string LayerNames::InitialLayerConfigJson(std::string_view name) const {
   return {};
 }
 
+void LayerNames::ForgetLayer(std::string_view layer) {
+  Erase(layerAuthoredNames_, layer);
+  Erase(hiddenLayerNames_, layer);
+  std::erase_if(layerIdNames_, [&](const auto& id) { return id.second == layer; });
+}
+
 }  // namespace zadaradud

@@ -34,6 +34,9 @@ class LayerNames {
   void SetInitialLayerConfigProvider(InitialConfigProvider provider);
   std::string InitialLayerConfigJson(std::string_view name) const;
 
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+
  private:
   SceneRuntimeContext& context_;
   StringMap<std::string> layerAuthoredNames_;

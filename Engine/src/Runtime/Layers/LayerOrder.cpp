@@ -167,4 +167,19 @@ Vector3f LayerOrder::NodeSortingOrigin(const SceneNode& node) const {
   return layer && layer->node ? layer->alignment.authoredOrigin : node.Translate();
 }
 
+void LayerOrder::ForgetLayer(std::string_view layer) {
+  std::erase(layerOrder_, layer);
+  Erase(nodeSortOrders_, layer);
+  OrderChanged();
+}
+
+void LayerOrder::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  const std::optional<std::size_t> rank = NodeRank(layer);
+  if (!rank) return;
+  restorers.push_back([this, name = std::string(layer), place = *rank] {
+    layerOrder_.insert(layerOrder_.begin() + static_cast<std::ptrdiff_t>(std::min(place, layerOrder_.size())), name);
+    OrderChanged();
+  });
+}
+
 }  // namespace zadaradud

@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 #include "Utils/StringMap.h"
 
@@ -42,6 +43,10 @@ class LayerOrder {
   bool customSortActive = false;
 
   Vector3f NodeSortingOrigin(const SceneNode& node) const;  // the point that tells how deep a layer lies
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   struct Ranks {

@@ -25,6 +25,17 @@ struct LayerTable {
     const std::size_t* place = Find(places, layer);
     return place ? &all[*place] : nullptr;
   }
+  // The others keep their order.
+  void Erase(std::string_view layer) {
+    const auto found = places.find(layer);
+    if (found == places.end()) return;
+    const std::size_t gone = found->second;
+    places.erase(found);
+    all.erase(all.begin() + static_cast<std::ptrdiff_t>(gone));
+    if (gone == all.size()) return;
+    for (auto& [name, place] : places)
+      if (place > gone) --place;
+  }
 };
 
 }  // namespace zadaradud

@@ -276,4 +276,13 @@ bool LayerTransforms::SetNodeParallaxDepth(std::string_view name, const Vector2f
   return true;
 }
 
+void LayerTransforms::ForgetLayer(std::string_view layer) {
+  Erase(nodeAlphaBindings_, layer);
+  Erase(nodeHitMasks_, layer);
+}
+
+void LayerTransforms::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  SaveRecord(nodeHitMasks_, layer, restorers);
+}
+
 }  // namespace zadaradud

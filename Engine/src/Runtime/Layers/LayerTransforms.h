@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "Runtime/Events/CursorEvents.h"
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 #include "Utils/StringMap.h"
 
@@ -57,6 +58,10 @@ class LayerTransforms {
   std::string NodeParentName(std::string_view name) const;
   Vector2f NodeParallaxDepth(std::string_view name) const;
   bool SetNodeParallaxDepth(std::string_view name, const Vector2f& depth);
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   struct NodeAlphaBinding {

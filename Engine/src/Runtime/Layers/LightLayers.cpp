@@ -118,4 +118,6 @@ void LightLayers::ForgetLights(const SceneNode& layer) {
   context_.changes->InvalidateVolumetricTopology();
 }
 
+void LightLayers::ForgetLayer(std::string_view layer) { Erase(lightLayers_, layer); }
+
 }  // namespace zadaradud

@@ -30,6 +30,9 @@ class LightLayers {
   // Puts out the lights of a destroyed layer and of all below it.
   void ForgetLights(const SceneNode& layer);
 
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+
  private:
   struct LightLayerBinding {
     SceneLight* light;  // of the scene, or of those below

@@ -1,6 +1,6 @@
 // Models that scripts make out of vertices of their own, and the layers that draw them.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>

@@ -45,4 +45,13 @@ LayerRecord* NodeRegistry::FindLayer(std::string_view name) { return Find(layers
 const LayerRecord* NodeRegistry::FindLayer(std::string_view name) const { return Find(layers_, name); }
 LayerRecord& NodeRegistry::Layer(std::string name) { return layers_[std::move(name)]; }
 
+void NodeRegistry::ForgetLayer(std::string_view layer) {
+  Erase(layers_, layer);
+  std::erase_if(layerAliases_, [&](const auto& alias) { return alias.second == layer; });
+}
+
+void NodeRegistry::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  SaveRecord(layers_, layer, restorers);
+}
+
 }  // namespace zadaradud

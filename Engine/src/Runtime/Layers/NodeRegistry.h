@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "Runtime/Layers/LayerRecord.h"
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/StringMap.h"
 
 namespace zadaradud {
@@ -30,6 +31,10 @@ class NodeRegistry {
   const LayerRecord* FindLayer(std::string_view name) const;
   LayerRecord& Layer(std::string name);  // made when it is missing; its node comes with RegisterNode
   StringMap<LayerRecord>& layers() { return layers_; }
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

@@ -23,6 +23,9 @@ class ParticleLayers {
   std::optional<std::vector<double>> ParticleInstanceValue(std::string_view layer, std::string_view field) const;
   bool SetParticleInstanceValue(std::string_view layer, std::string_view field, std::span<const double> values);
 
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+
  private:
   SceneRuntimeContext& context_;
 };

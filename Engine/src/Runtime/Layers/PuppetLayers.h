@@ -1,6 +1,6 @@
 // The puppets of the scene: posed once per frame, and open to scripts by animation layer, bone and blend shape.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>
@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -50,6 +51,10 @@ class PuppetLayers {
   std::int32_t PuppetBlendShapeIndex(std::string_view layer, std::string_view shape) const;  // -1 for none
   std::optional<float> PuppetBlendShapeWeight(std::string_view layer, std::int32_t shape) const;
   bool SetPuppetBlendShapeWeight(std::string_view layer, std::int32_t shape, float weight);
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

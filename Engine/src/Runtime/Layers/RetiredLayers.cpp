@@ -7,6 +7,7 @@
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
@@ -48,8 +49,10 @@ void RuntimeLayers::ReleaseRetiredLayers() {
     for (const std::shared_ptr<SceneMaterial>& material : node->mesh->materials) materials.insert(material.get());
   }
   context_.materials->ForgetMaterials(materials);
-  if (scene)
-    for (const std::string& image : retiredImages_) scene->textures.erase(image);
+  for (const std::string& image : retiredImages_) {
+    if (scene) scene->textures.erase(image);
+    if (scene && scene->imageSource) scene->imageSource->RemoveImage(image);
+  }
 
   retiredImages_.clear();
   retiredLayers_.clear();

@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -43,6 +44,10 @@ class RuntimeLayers {
   void NoteGeneratedLayer(std::string name);
   std::uint64_t NextGeneratedLayerNumber();
   std::int32_t NextGeneratedNodeId();
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

@@ -1,12 +1,14 @@
 // The scene's sounds by layer name. The streams belong to the sound manager and are held weakly.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+
+#include "Runtime/Layers/LayerRestorers.h"
 
 namespace zadaradud {
 
@@ -32,6 +34,10 @@ class SoundLayers {
   bool SetSoundLayerMember(std::string_view name, std::string_view member, double value);
   std::optional<std::string> SoundLayerPlaybackMode(std::string_view name) const;
   bool SetSoundLayerPlaybackMode(std::string_view name, std::string mode);
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

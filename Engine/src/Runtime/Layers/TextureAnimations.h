@@ -34,6 +34,9 @@ class TextureAnimations {
   double NodeTextureAnimationRate(std::string_view name) const;
   bool SetNodeTextureAnimationRate(std::string_view name, double rate);
 
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+
  private:
   SceneRuntimeContext& context_;
 };

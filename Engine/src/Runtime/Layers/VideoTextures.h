@@ -1,10 +1,12 @@
 // The videos that layers show: where each one stands. Layers that show the same video share its clock.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <string>
 #include <string_view>
+
+#include "Runtime/Layers/LayerRestorers.h"
 
 namespace zadaradud {
 
@@ -40,6 +42,10 @@ class VideoTextures {
   void AdvanceClocks(double dt);
   bool AnyPlays() const;
   void DispatchVideoEndedEvents();
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

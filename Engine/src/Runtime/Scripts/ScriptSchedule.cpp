@@ -83,6 +83,7 @@ void ScriptSchedule::RunPropertyScripts() {
 }
 
 void ScriptSchedule::RunSceneScripts() {
+  endedPrograms_.clear();
   const ScriptHostContext& host = context_.input->hostContext();
   for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
     if (ISceneScriptProgram* program = sceneScripts_[i].program.get()) program->Tick(host);
@@ -110,6 +111,37 @@ void ScriptSchedule::TellLayer(std::string_view layer, const Call& call) {
 
 void ScriptSchedule::DestroyScripts() {
   TellAll([](IScriptProgram& script) { script.Destroy(); });
+}
+
+bool ScriptSchedule::EndScriptedValue(std::size_t place) {
+  ScriptedDynamicValue* const value = scriptedValues_[place];
+  if (!value) return false;
+  UnregisterScriptedValue(value);  // first, for its handler may destroy the layer once more
+  if (value->program()) value->program()->Destroy();
+  return true;
+}
+
+bool ScriptSchedule::EndSceneScript(std::size_t place) {
+  if (!sceneScripts_[place].program) return false;
+  endedPrograms_.emplace_back(std::move(sceneScripts_[place].program))->Destroy();
+  return true;
+}
+
+void ScriptSchedule::ForgetLayerScripts(const std::string& layer) {
+  if (layer.empty()) return;
+  for (std::size_t i = 0; i < scriptedValues_.size(); ++i)
+    if (scriptedValues_[i] && scriptedValues_[i]->layer() == layer) EndScriptedValue(i);
+  for (std::size_t i = 0; i < sceneScripts_.size(); ++i)
+    if (sceneScripts_[i].program && sceneScripts_[i].program->LayerName() == layer) EndSceneScript(i);
+}
+
+std::size_t ScriptSchedule::TrimScriptsTo(std::size_t valueCount, std::size_t scriptCount) {
+  std::size_t ended = 0;
+  for (std::size_t i = valueCount; i < scriptedValues_.size(); ++i) ended += EndScriptedValue(i);
+  if (valueCount < scriptedValues_.size()) scriptedValues_.resize(valueCount);
+  for (std::size_t i = scriptCount; i < sceneScripts_.size(); ++i) ended += EndSceneScript(i);
+  if (scriptCount < sceneScripts_.size()) sceneScripts_.resize(scriptCount);
+  return ended;
 }
 
 void ScriptSchedule::RecordScriptError(std::string text) {

@@ -45,7 +45,9 @@ class ScriptSchedule {
 
   void DestroyScripts();  // runs their destroy handlers; they stay registered
 
-  // For LayerRegistration, and like it only declared.
+  // For LayerRegistration. A script may end itself this way: its program is freed in the next frame.
+  std::size_t ScriptedValueSlots() const { return scriptedValues_.size(); }
+  std::size_t SceneScriptSlots() const { return sceneScripts_.size(); }
   void ForgetLayerScripts(const std::string& layer);
   std::size_t TrimScriptsTo(std::size_t valueCount, std::size_t scriptCount);  // how many it ended
 
@@ -63,11 +65,15 @@ class ScriptSchedule {
   // Places in scriptedValues_.
   std::vector<std::size_t> InLayerOrder(const std::function<bool(const ScriptedDynamicValue&)>& wanted) const;
 
+  bool EndScriptedValue(std::size_t place);  // false for a gap
+  bool EndSceneScript(std::size_t place);
+
   SceneRuntimeContext& context_;
   std::vector<ScriptedDynamicValue*> scriptedValues_;  // in the order of registration
   std::vector<ScriptedDynamicValue*> scriptTickOrder_;
   bool tickOrderDirty_ = true;
   std::vector<SceneScript> sceneScripts_;
+  std::vector<std::unique_ptr<ISceneScriptProgram>> endedPrograms_;  // a call of theirs may still be open
   std::vector<std::string> scriptErrors_;
 };
 

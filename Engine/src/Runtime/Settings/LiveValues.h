@@ -20,6 +20,12 @@ class LiveValues {
   void RegisterDynamicValueListener(std::unique_ptr<DynamicValue> value,
                                     std::function<void(const DynamicValue&)> listener, bool callNow);
 
+  // For LayerRegistration. Listeners are trimmed before the values that they listen to.
+  std::size_t ListenerCount() const { return listeners_.size(); }
+  std::size_t ValueCount() const { return values_.size(); }
+  void TrimListeners(std::size_t count);
+  void TrimValues(std::size_t count, const std::function<void(const DynamicValue*)>& aboutToGo);
+
  private:
   std::vector<std::unique_ptr<DynamicValue>> values_;
   // Called when a layer's build is undone; at the end the listeners go with the values.

@@ -89,4 +89,9 @@ void SettingClocks::DispatchPendingAnimationEvents() {
   }
 }
 
+void SettingClocks::TrimAnimations(std::size_t count) {
+  for (; scalarAnimations_.size() > count; scalarAnimations_.pop_back())
+    registered_.erase(scalarAnimations_.back().playback.get());
+}
+
 }  // namespace zadaradud

@@ -44,6 +44,10 @@ class SettingClocks {
   bool AnyRuns() const;
   void DispatchPendingAnimationEvents();
 
+  // For LayerRegistration.
+  std::size_t AnimationCount() const { return scalarAnimations_.size(); }
+  void TrimAnimations(std::size_t count);
+
  private:
   struct NamedPlayback {
     std::string name;  // of the layer, or a key made up for it

@@ -1,6 +1,6 @@
 // How text layers are drawn: their cards, their materials, and whether they go through a chain of effects.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -66,6 +67,10 @@ class TextCards {
   // For particles that leave a text.
   std::optional<TextLayerRenderFrame> TextEmissionFrame(std::string_view layer) const;
   std::shared_ptr<Image> BuildTextEmissionImage(std::string_view layer, std::uint32_t width, std::uint32_t height);
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   SceneRuntimeContext& context_;

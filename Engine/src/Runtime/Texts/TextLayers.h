@@ -1,7 +1,7 @@
 // The scene's text layers. A thread of its own lays texts out and draws their glyphs; the render thread queues a copy
 // of what changed, and takes finished layouts over once per frame.
 //
-// Not built yet: what others call already does nothing (IdlePasses.cpp), and the rest is only declared.
+// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <functional>
@@ -11,6 +11,7 @@
 #include <string_view>
 #include <utility>
 
+#include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -43,6 +44,10 @@ class TextLayers {
   // Called by the worker after each layout. An empty one removes it.
   void SetContentWakeHandler(std::function<void()> handler);
   void StopTextWorker();
+
+  // For LayerRegistration.
+  void ForgetLayer(std::string_view layer);
+  void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
   friend class OwnTextWrite;

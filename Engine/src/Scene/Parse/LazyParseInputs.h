@@ -6,7 +6,7 @@
 
 namespace zadaradud {
 
-// What loading a scene leaves behind, so that pieces of it can be built while it runs. Nobody keeps it yet.
+// What loading a scene leaves behind, so that pieces of it can be built while it runs.
 struct LazyParseInputs {
   ShaderValueMap globalShaderValues;
   LayerObjectIndex layerIndex;

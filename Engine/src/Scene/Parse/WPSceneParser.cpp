@@ -25,6 +25,7 @@
 #include "Scene/Parse/PostProcessing/CameraFade.h"
 #include "Scene/Parse/PostProcessing/ColourOptions.h"
 #include "Scene/Parse/PostProcessing/SceneTargetChanges.h"
+#include "Scene/Parse/RuntimeFactories.h"
 #include "Scene/Parse/SceneFrame.h"
 #include "Scene/Parse/SceneLighting.h"
 #include "Scene/Parse/SceneRuntime.h"
@@ -145,13 +146,14 @@ void RunQueued(std::vector<std::function<void()>>& queue) {
   queue.clear();
 }
 
-void AddBloom(ParseContext& ctx, const wpscene::WPSceneGeneral& general, bool wanted) {
+std::shared_ptr<BloomBindings> AddBloom(ParseContext& ctx, const wpscene::WPSceneGeneral& general, bool wanted) {
   const std::shared_ptr<BloomBindings> bindings = BindBloomSettings(ctx, general);
   try {
     BuildBloom(ctx, general, wanted && !ctx.objects->empty(), bindings);
   } catch (const std::exception& e) {
     ZLOG_ERROR("the scene is drawn without bloom: %s", e.what());
   }
+  return bindings;
 }
 
 void HandOverFindings(Scene& scene, const std::vector<LayerTextureRef>& references, const LayerObjectIndex& index) {
@@ -215,7 +217,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   RunQueued(ctx.deferredWork);
 
   // Post-processing, in the order drawn.
-  AddBloom(ctx, general, bloom);
+  const std::shared_ptr<BloomBindings> bloomBindings = AddBloom(ctx, general, bloom);
   AddColourOptions(ctx, request.userOptions);
   BuildCameraFade(ctx, general.camerafade);
 
@@ -223,6 +225,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   FlushPendingMetalTranslations(*scene);
   HandOverFailures(*scene);
   HandOverLayers(ctx, scripts);
+  InstallRuntimeFactories(ctx, request, index, general, bloomBindings);
   RunQueued(ctx.finishWork);
   AddLiveSceneUniformMaterials(*scene);
   StartSceneScripts(ctx);

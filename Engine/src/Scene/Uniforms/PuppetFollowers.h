@@ -6,20 +6,13 @@
 #include <span>
 #include <vector>
 
+#include "Scene/IShaderValueUpdater.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
 
 namespace zadaradud {
 
 class Scene;
 class SceneNode;
-
-// A layer that hangs on a bone.
-struct PuppetAttachment {
-  SceneNode* node = nullptr;
-  std::uint32_t bone = 0;
-  Matrix4f offset = Matrix4f::Identity();
-  std::int32_t attachment = -1;
-};
 
 // Nodes are forgotten here before they are destroyed.
 class PuppetFollowers {

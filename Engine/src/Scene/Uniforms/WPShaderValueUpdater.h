@@ -33,16 +33,17 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
 
   void SetNodeData(SceneNode* node, std::uint32_t pass, const WPShaderValueData& data);
   void SetNodeData(SceneNode* node, const WPShaderValueData& data) { SetNodeData(node, 0, data); }
-  void SetNodeShadowTargets(SceneNode* node, std::uint32_t pass, std::span<const std::size_t> slots, bool bind);
+  void SetNodeShadowTargets(SceneNode* node, std::uint32_t pass, std::span<const std::size_t> slots,
+                            bool bind) override;
 
-  void RegisterPuppetAttachments(WPPuppetLayer puppet, std::vector<PuppetAttachment> attachments);
-  void RefreshPuppetAttachments(const WPPuppetLayer& puppet);
-  void ForgetPuppetAttachment(const SceneNode* node);
+  void RegisterPuppetAttachments(WPPuppetLayer puppet, std::vector<PuppetAttachment> attachments) override;
+  void RefreshPuppetAttachments(const WPPuppetLayer& puppet) override;
+  void ForgetPuppetAttachment(const SceneNode* node) override;
   void RegisterPuppetTextureChannels(WPPuppetLayer puppet, SceneNode* source, SceneNode* painter,
                                      std::size_t channelCount);
 
-  Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const;
-  Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const;
+  Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const override;
+  Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const override;
 
   void BeginDraw() override;
   void EndDraw() override;
@@ -70,13 +71,6 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   void MouseButtonsInput(std::uint32_t mask) override;
   void SetTexelSize(float width, float height) override;
   void SetScreenSize(std::int32_t width, std::int32_t height) override;
-
-  // The scene's general settings; whoever reads or changes them writes here.
-  bool cameraParallax = false;
-  float cameraParallaxAmount = 0.5f;
-  float cameraParallaxDelay = 0.1f;
-  float cameraParallaxMouseInfluence = 0.5f;
-  bool orthographicParallax = true;  // measured on a layer's topmost parent
 
  private:
   // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.

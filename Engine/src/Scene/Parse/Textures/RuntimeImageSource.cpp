@@ -206,6 +206,15 @@ void RuntimeImageSource::SetImage(std::string name, std::uint32_t width, std::ui
   PublishLocked(std::move(name), std::move(image), revision);
 }
 
+void RuntimeImageSource::RemoveImage(std::string_view name) {
+  if (name.empty() || name.front() == '$') return;
+  const std::lock_guard lock(mutex_);
+  if (!publishedImages_.contains(name)) return;
+  Erase(revisionStamps_, name);
+  Erase(publishedImages_, name);
+  ++nameGeneration_;
+}
+
 void RuntimeImageSource::SetRgbaImage(std::string_view name, std::uint32_t width, std::uint32_t height,
                                       const void* pixels, std::size_t byteCount) {
   if (name.empty() || !PixelsAgree(width, height, TextureFormat::Rgba8, pixels, byteCount)) return;

@@ -44,12 +44,11 @@ class RuntimeImageSource final : public IImageParser {
   // know something of a picture that is going to be drawn, and need not have it decoded twice.
   void LookAtNextParse(std::string_view name, std::function<void(const Image&)> look);
 
-  // Publishes a copy of RGBA8 or R8 pixels. Does nothing when the name is reserved or the sizes don't agree.
   void SetImage(std::string name, std::uint32_t width, std::uint32_t height, TextureFormat format, const void* pixels,
-                std::size_t byteCount);
-  // Whether exactly these pixels are published under the name already, so that nothing need be done.
+                std::size_t byteCount) override;
   bool MatchesImage(std::string_view name, std::uint32_t width, std::uint32_t height, TextureFormat format,
-                    const void* pixels, std::size_t byteCount) const;
+                    const void* pixels, std::size_t byteCount) const override;
+  void RemoveImage(std::string_view name) override;
 
   // As SetImage for RGBA8 pixels, for the system's own names too. What kMediaThumbnail showed moves on to
   // kMediaPreviousThumbnail; one transparent pixel clears both.

@@ -1,0 +1,16 @@
+// Not built yet: what others call already does nothing.
+#include "Runtime/Texts/TextLayers.h"
+
+namespace zadaradud {
+
+void TextLayers::ApplyTextValueBindings() {}
+TextLayer* TextLayers::FindTextLayer(std::string_view) { return nullptr; }
+std::optional<Vector2f> TextLayers::TextLayerCentre(std::string_view) const { return std::nullopt; }
+bool TextLayers::HasScriptedText() const { return false; }
+bool TextLayers::TextLayoutInFlight() const { return false; }
+void TextLayers::PumpTextLayerCache() {}
+void TextLayers::SetContentWakeHandler(std::function<void()>) {}
+void TextLayers::ForgetLayer(std::string_view) {}
+void TextLayers::SaveLayer(std::string_view, LayerRestorers&) {}
+
+}  // namespace zadaradud

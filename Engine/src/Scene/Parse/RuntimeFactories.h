@@ -1,0 +1,20 @@
+// Leaves with the runtime context what builds layers, materials and bloom while the scene runs.
+#pragma once
+
+#include <memory>
+
+namespace zadaradud {
+
+namespace wpscene {
+struct WPSceneGeneral;
+}
+struct BloomBindings;
+struct LayerObjectIndex;
+struct ParseContext;
+struct SceneParseRequest;
+
+// Once all layers are built, and before scripts start. Does nothing for a scene without a runtime context.
+void InstallRuntimeFactories(const ParseContext& ctx, const SceneParseRequest& request, const LayerObjectIndex& index,
+                             const wpscene::WPSceneGeneral& general, std::shared_ptr<BloomBindings> bloom);
+
+}  // namespace zadaradud
