@@ -14,10 +14,11 @@ zorvane snapshot WALLPAPER PICTURE.png  writes a picture of a wallpaper
 A wallpaper is a folder, its project.json, its scene.json or a .pkg. Without one, the example plays.
 
   --size WIDTHxHEIGHT    of the window (1280x720) or of the picture (1920x1080)
-  --after SECONDS        of play before the picture is taken (0: it shows the first frame)
+  --after SECONDS        on the clock, from the first frame until the picture is taken (0)
   --assets FOLDER        shared assets to use in place of ours
-  --property NAME=VALUE  sets a property of the wallpaper; may be given several times
-  --fps NUMBER           frames a second at most (30)
+  --property NAME=VALUE  sets a property of the wallpaper at the start; may be given several times
+                         a number, on or off, a colour as "0 0.5 1", an option, a text, or the absolute path of a picture
+  --fps NUMBER           frames a second at most (30); below 4 the wallpaper plays slower
   --scaling MODE         own, stretch, fit, fill (the default) or backdrop
   --mute                 plays without sound
 )";
@@ -108,7 +109,7 @@ std::optional<Options> ReadOptions(int count, char** words, std::string& error) 
 
   const bool snapshot = !names.empty() && names.front() == "snapshot";
   if (snapshot) {
-    if (names.size() != 3) return refuse("snapshot needs a wallpaper and the name of a picture");
+    if (names.size() != 3 || names[2].empty()) return refuse("snapshot needs a wallpaper and the name of a picture");
     options.wallpaper = names[1];
     options.pictureFile = names[2];
   } else {

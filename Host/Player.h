@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -24,7 +25,8 @@ class Player {
   // failure().
   bool play(const std::string& source, const Options& options, const gpu::Ref<gpu::Layer>& layer,
             std::uint32_t displayId, std::string& error, bool paused = false);
-  void resize(const gpu::Ref<gpu::Layer>& layer, Size size);
+  // Calls `meanwhile` now and then while the wallpaper keeps it waiting.
+  void resize(const gpu::Ref<gpu::Layer>& layer, Size size, const std::function<void()>& meanwhile);
 
   // A picture is on its way to the screen, or none will ever be. From the first picture on, the terminal tells what the
   // wallpaper lacks.

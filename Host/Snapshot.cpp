@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "Ending.h"
 #include "PictureFile.h"
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Layer.h"
@@ -27,12 +28,15 @@ bool WriteSnapshot(const std::string& source, const Options& options, const std:
   const gpu::DisplayInfo display{.id = 1};
   const auto screen = gpu::makeScreen(display);
   const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
+  const Ending ending(1, [] {});
   Player player;
+  Options silent = options;
+  silent.mute = true;
   const bool firstFrameOnly = options.after.count() <= 0;  // the ones after it would only delay it
-  if (!player.play(source, options, layer, display.id, error, firstFrameOnly)) return false;
+  if (!player.play(source, silent, layer, display.id, error, firstFrameOnly)) return false;
 
-  PumpUntil([&] { return player.settled(); });
-  const auto failed = [&] { return !(error = player.failure()).empty(); };
+  PumpUntil([&] { return player.settled() || ending.asked(); });
+  const auto failed = [&] { return !(error = ending.asked() ? "interrupted" : player.failure()).empty(); };
   if (failed()) return false;
   if (dispatch::mainQueue().pumpUntil(failed, std::chrono::duration_cast<std::chrono::nanoseconds>(options.after)))
     return false;

@@ -1,5 +1,7 @@
 #include "WallpaperSource.h"
 
+#include <unistd.h>
+
 #include <cctype>
 #include <filesystem>
 
@@ -33,17 +35,18 @@ std::string FindWallpaperSource(const std::string& named, std::string& error) {
   }
   if (fs::is_directory(path, problem)) {
     std::string source = FindInFolder(path);
-    if (source.empty()) error = "\"" + named + "\" holds no wallpaper: neither a project.json nor a scene";
-    return source;
+    if (!source.empty()) return source;
+    error = access(path.c_str(), R_OK | X_OK) == 0
+                ? "\"" + named + "\" holds no wallpaper: neither a project.json nor a scene"
+                : "the folder \"" + named + "\" may not be read";
+    return {};
   }
   const std::string extension = ExtensionOf(path);
   if (extension != ".json" && extension != ".pkg") {
     error = "\"" + named + "\" is no wallpaper: that is a folder, its project.json, its scene.json or a .pkg";
     return {};
   }
-  // A package is only half of a wallpaper: its settings lie beside it.
-  const fs::path project = path.parent_path() / "project.json";
-  return extension == ".pkg" && fs::exists(project, problem) ? project : path;
+  return path;
 }
 
 }  // namespace host

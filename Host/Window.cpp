@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "Ending.h"
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Window.h"
 #include "Player.h"
@@ -106,6 +107,13 @@ bool Window::play(const std::string& source, const Options& options, std::string
   }
   Size size = DrawableSize(window_);
   const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
+  Ending ending(0, [] {
+    SDL_Event quit{SDL_QUIT};
+    SDL_PushEvent(&quit);
+  });
+  const auto listenForEnd = [&] {
+    if (SDL_QuitRequested()) ending.ask();
+  };
   Player player;
   if (!player.play(source, options, layer, display.id, error)) return false;
 
@@ -113,12 +121,15 @@ bool Window::play(const std::string& source, const Options& options, std::string
     SDL_Event event;
     const int nap = player.settled() ? kLongNap : kShortNap;
     for (bool arrived = SDL_WaitEventTimeout(&event, nap) != 0; arrived; arrived = SDL_PollEvent(&event)) {
-      if (!Handle(event, window_, player)) return true;
+      if (!Handle(event, window_, player)) {
+        ending.ask();
+        return true;
+      }
       // Not every desktop remembers a window's picture, and a wallpaper at rest draws no other.
       if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_EXPOSED) screen->repaint();
     }
     // While somebody drags an edge there are many sizes, of which the last one counts.
-    if (const Size now = DrawableSize(window_); now != size) player.resize(layer, size = now);
+    if (const Size now = DrawableSize(window_); now != size) player.resize(layer, size = now, listenForEnd);
     dispatch::mainQueue().pump();
     if (!(error = player.failure()).empty()) return false;
   }

@@ -4,6 +4,7 @@
 
 #include "Options.h"
 #include "Snapshot.h"
+#include "Terminal.h"
 #include "WallpaperSource.h"
 #include "Window.h"
 
@@ -35,6 +36,6 @@ int main(int count, char** words) {
     error += " (zorvane --help tells more)";
   }
   if (!source.empty() && Show(source, *options, error)) return 0;
-  std::fprintf(stderr, "zorvane: %s\n", error.c_str());
+  host::Tell(error);
   return 1;
 }

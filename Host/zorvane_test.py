@@ -107,13 +107,144 @@ assert "not a scene" in refused("snapshot", web, "x.png")
 broken = os.path.join(folder, "broken")
 shutil.copytree(lake, broken)
 write(os.path.join(broken, "scene.json"), "{")
-assert "parse error at line 1" in refused("snapshot", broken, "x.png")
+assert "scene.json, line 1, column 2" in refused("snapshot", broken, "x.png")
 assert not os.path.exists(os.path.join(folder, "x.png"))
 assert "cannot write" in refused("snapshot", lake, os.path.join(folder, "missing", "x.png"), "--size", "64x36")
 refused("snapshot", lake, "x.png", "--size", "0x5")
 environment["VK_DRIVER_FILES"] = environment["VK_ICD_FILENAMES"] = "/nowhere"
 assert "Vulkan" in refused("snapshot", lake, "x.png")
 del environment["VK_DRIVER_FILES"], environment["VK_ICD_FILENAMES"]
+
+# Wallpapers that differ from a small one by what a case says.
+sunspot = os.path.join(examples, "sunspot")
+FRAGMENT = "shaders/effects/dim.frag"
+
+
+def variant(name, change=None, files=None, of=sunspot, document="scene.json"):
+    path = os.path.join(folder, name)
+    shutil.rmtree(path, ignore_errors=True)
+    shutil.copytree(of, path)
+    if change:
+        content = json.load(open(os.path.join(path, document)))
+        change(content)
+        write(os.path.join(path, document), content)
+    for file, content in (files or {}).items():
+        write(os.path.join(path, file), content)
+    return path
+
+
+def shown(wallpaper, *words):
+    """The picture, and what the program said."""
+    result = run("snapshot", wallpaper, "shown.png", "--size", "160x90", *words)
+    assert result.returncode == 0, result
+    return open(os.path.join(folder, "shown.png"), "rb").read(), result.stderr
+
+
+def packed(wallpaper, package):
+    subprocess.run([sys.executable, os.path.join(examples, "../Tests/pack.py"), wallpaper, package], check=True)
+    return package
+
+
+def with_value(wallpaper, name, value):
+    change = lambda project: project["general"]["properties"][name].update(value=value)
+    return variant("chosen", change, of=wallpaper, document="project.json")
+
+
+# A choice gives the picture of a project file with that value.
+room = os.path.join(examples, "window")
+for wallpaper, choices in {
+    lake: [("auroracolor", "0.25 1 0.55", "1 0 0", "1 0 0"), ("aurorastrength", "1", "0.3", 0.3),
+           ("waves", "1", "2", 2), ("mist", "true", "off", False)],
+    room: [("curtain", "0.8 0.2 0.1", "0 0 1", "0 0 1"), ("daylight", "0.5", "0.9", 0.9),
+           ("flowers", "on", "0", False), ("view", "hills", "sea", "sea")],
+}.items():
+    usual = shown(wallpaper)
+    assert shown(wallpaper, *[w for c in choices for w in ("--property", f"{c[0]}={c[1]}")]) == usual, wallpaper
+    for name, _, typed, value in choices:
+        chosen = shown(wallpaper, "--property", f"{name}={typed}")
+        assert chosen == shown(with_value(wallpaper, name, value)) and chosen != usual, name
+
+for choice, form in [("curtain=blue", "0 0.5 1"), ("curtain=#0000ff", "0 0.5 1"), ("curtain=0,0,1", "0 0.5 1"),
+                     ("daylight=abc", "a number"), ("daylight=nan", "a number"), ("flowers=maybe", "on or off"),
+                     ("view=moon", "hills, sea")]:
+    assert form in refused("snapshot", room, "x.png", "--property", choice), choice
+bare = variant("bare")
+os.remove(os.path.join(bare, "project.json"))
+assert "has no property sun" in shown(bare, "--property", "sun=1")[1]
+
+# What goes wrong with one thing is said, and the rest is shown.
+sun = shown(sunspot)[0]
+photo = variant("photo", lambda material: material["passes"][0].update(usertextures=["photo"]),
+                {"project.json": {"type": "scene", "general": {"properties": {"photo": {"value": ""}}}}},
+                document="materials/sun.json")
+picture, said = shown(photo, "--property", "photo=/nowhere/me.png")
+assert picture == sun and said.count("\n") == 1 and "/nowhere/me.png" in said, said
+assert shown(variant(os.fsdecode(b"caf\xe9"))) == (sun, "")
+
+doubling = "float f0(float x) { return sin(x); }\n"
+doubling += "".join(f"float f{i + 1}(float x) {{ return f{i}(x) + f{i}(x + 1.0); }}\n" for i in range(30))
+doubling += "void main() { gl_FragColor = vec4(f30(gl_FragCoord.x), 0.0, 0.0, 1.0); }"
+assert "calls are unfolded" in shown(variant("doubling", files={FRAGMENT: doubling}))[1]
+
+huge = variant("huge")
+chunk = lambda body: struct.pack(">I", len(body) - 4) + body + struct.pack(">I", zlib.crc32(body))
+open(os.path.join(huge, "materials/sun.png"), "wb").write(
+    b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR" + struct.pack(">IIBBBBB", 23000, 23000, 1, 0, 0, 0, 0))
+    + chunk(b"IDAT" + zlib.compress(bytes(2876 * 23000))) + chunk(b"IEND"))
+assert "23000 x 23000 pixels, and the limit is 16384" in shown(huge)[1]
+
+escapes = {"id": 2, "name": "\x1b]0;x\x07\x9b2J", "image": "models/\x1b[2J.json"}
+said = shown(variant("escapes", lambda scene: scene["objects"].append(escapes)))[1]
+assert "?[2J" in said and all(c == "\n" or c.isprintable() for c in said), said
+
+# A refusal names what it is about.
+BONES = "uniform mat4x3 g_Bones[2];\nattribute vec3 a_Position;\n"
+BONES += "void main() { gl_Position = vec4(mul(vec4(a_Position, 1.0), g_Bones[1]), 1.0); }"
+twins = [{"id": 5, "image": "models/sun.json"}] * 2 + [{"id": 6, "image": "models/sun.json", "dependencies": [5]}]
+for change, files, words in [
+    (None, {"scene.json": '{"objects":[{"id":1,,}]}'}, "scene.json, line 1, column 21: unexpected ','"),
+    (lambda scene: scene["objects"][0].update(dependencies=[77]), None, "not exist: id 77, named by object 1"),
+    (lambda scene: scene["objects"].extend(twins), None, "not unique: id 5, named by object 6"),
+    (lambda scene: scene["general"].update(orthogonalprojection={"width": 20000, "height": 100}), None, "20000 x 100"),
+    (None, {"shaders/bones.vert": BONES, "shaders/bones.frag": "void main() { gl_FragColor = vec4(1.0, 1.0, 1.0, 1.0); }",
+            "materials/sun.json": {"passes": [{"shader": "bones", "textures": ["sun"]}]}}, 'the layer "Sun"'),
+]:
+    said = refused("snapshot", variant("refused", change, files), "x.png")
+    assert words in said, said
+assert "name of a picture" in refused("snapshot", sunspot, "")
+
+two = variant("two")
+assert "other.json" in refused("snapshot", packed(room, os.path.join(two, "other.pkg")), "x.png")
+os.truncate(packed(sunspot, os.path.join(two, "scene.pkg")), 100)
+os.remove(os.path.join(two, "scene.json"))
+assert 'scene.pkg" rejected: ' in refused("snapshot", two, "x.png")
+
+os.chmod(folder, 0o755)
+for closed, words in [("scene.json", "Permission denied"), ("", "may not be read")]:
+    locked = variant("locked" + closed)
+    os.chmod(os.path.join(locked, closed), 0)
+    with open(program) as file:  # the administrator may read everything, and nobody may find the program by its path
+        result = subprocess.run([f"/proc/self/fd/{file.fileno()}", "snapshot", locked, "x.png", "--assets", locked],
+                                env={**environment, "ASAN_OPTIONS": "detect_leaks=0"}, cwd=folder, capture_output=True,
+                                text=True, timeout=600, pass_fds=[file.fileno()], user=None if os.getuid() else 65534)
+    os.chmod(os.path.join(locked, closed), 0o755)
+    assert result.returncode == 1 and words in result.stderr, result
+
+# A load that hangs: its project file is a pipe that nobody writes to.
+hanging = variant("hanging")
+pipe = os.path.join(hanging, "project.json")
+os.remove(pipe)
+os.mkfifo(pipe)
+
+
+def ends_while_hanging(signal_number, *words):
+    process = subprocess.Popen([program, *words], env=environment, cwd=folder, stderr=subprocess.DEVNULL)
+    with open(pipe, "w"):  # opens once the load reads
+        process.send_signal(signal_number)
+        return process.wait(60)
+
+
+assert ends_while_hanging(signal.SIGTERM, "snapshot", pipe, "x.png") == 1
 
 # In a window it plays until Ctrl-C, and ends as if nothing had happened.
 if shutil.which("Xvfb"):
@@ -130,6 +261,7 @@ if shutil.which("Xvfb"):
         assert window.poll() is None, window.returncode
         window.send_signal(signal.SIGINT)
         assert window.wait(600) == 0
+        assert ends_while_hanging(signal.SIGINT, pipe, "--size", "320x180") == 0
     finally:
         display.terminate()
         display.wait()

@@ -60,8 +60,8 @@ uint64_t tev_current_log_scope(void);
 /* ---- Surface ---- */
 
 /* Hands over the layer that the wallpaper is drawn on: the address of a gpu::Layer (Platform/Gpu/Layer.h). Width and
- * height are in pixels, 1 to 65535, and the caller gives the layer's drawables the same size. The render size is what
- * the scene is drawn at; 0 x 0 means the surface's own. */
+ * height are in pixels, 1 to 65535, and the caller gives the layer's drawables the same size. The render size is
+ * checked and has no effect on drawing: pass 0 x 0, and see `tev_scene_zadaradud_set_render_scale`. */
 int tev_scene_zadaradud_init_metal(tev_scene_zadaradud* scene, void* layer, uint32_t width, uint32_t height,
                                    uint32_t render_width, uint32_t render_height, double content_scale);
 /* Together these exchange the surface of a playing wallpaper. Each waits for the render thread: after the first one
@@ -88,7 +88,7 @@ int tev_scene_zadaradud_apply_config(tev_scene_zadaradud* scene, const char* sou
                                      bool force_shader_refresh, float volume, const char* property_override_json);
 int tev_scene_zadaradud_set_target_fps(tev_scene_zadaradud* scene, uint32_t fps);
 int tev_scene_zadaradud_set_paused(tev_scene_zadaradud* scene, bool paused);
-/* Share of the render size that is really drawn, kept within 0.25 and 1. */
+/* Share of the scene's size that is really drawn, kept within 0.25 and 1. */
 int tev_scene_zadaradud_set_render_scale(tev_scene_zadaradud* scene, double scale);
 /* Which part shows of a scene that is larger than the surface, from 0 to 1; 0.5 is the middle. */
 int tev_scene_zadaradud_set_framing(tev_scene_zadaradud* scene, double pan_x, double pan_y);
@@ -114,7 +114,7 @@ int tev_scene_zadaradud_set_storage(tev_scene_zadaradud* scene, const char* fold
 typedef struct tev_user_options {
   bool color_enabled;
   float brightness, contrast, saturation, hue_shift;
-  const char* image_filter; /* file name of a colour table among the assets, without a folder; null for none */
+  const char* image_filter; /* a colour table among the assets, without folder and extension; null for none */
   float filter_strength;
   bool flip_horizontal;
   bool mouse_parallax;

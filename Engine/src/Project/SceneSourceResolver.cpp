@@ -6,6 +6,7 @@
 #include <array>
 #include <filesystem>
 #include <fstream>
+#include <nlohmann/json.hpp>
 #include <string_view>
 #include <utility>
 
@@ -56,6 +57,12 @@ std::string PackageFor(const path& folder, const std::string& entry) {
   return IsFile(found) ? found : written.string();
 }
 
+// The folder's name becomes the scene's id, which stands in documents. Unpacked archives give names in any encoding.
+std::string AsUtf8(const std::string& name) {
+  using nlohmann::json;
+  return json::parse(json(name).dump(-1, ' ', false, json::error_handler_t::replace));
+}
+
 bool MountFolder(fs::VFS& vfs, const std::string& folder) {
   auto files = fs::CreatePhysicalFs(folder, false);
   return files && vfs.Mount(kAssets, std::move(files));
@@ -75,7 +82,7 @@ bool ResolveSceneSourcePaths(const std::string& source, SceneSourceResolution* o
   if (source.empty()) return Refuse(error, "no scene source was given");
 
   const path folder = path(source).parent_path();
-  const std::string folder_name = folder.filename(), file_name = path(source).filename();
+  const std::string folder_name = AsUtf8(folder.filename()), file_name = path(source).filename();
   SceneSourceResolution resolution;
   std::string entry = file_name;
   if (file_name == "project.json") {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <unordered_map>
+#include <vector>
 
 namespace xlat::backend {
 namespace {
@@ -15,6 +16,8 @@ using spv::Op;
 constexpr std::uint64_t kMostNumbers = 65536;
 constexpr std::uint32_t kMostBlockBytes = 65536;  // what every GPU can bind
 constexpr unsigned kMostBranches = 800;           // in one function
+// With every call unfolded, as drivers do it. A call weighs what the libraries spend on walking it.
+constexpr std::uint64_t kMostSteps = 500000, kStepsOfACall = 50;
 
 class Numbers {
  public:
@@ -46,6 +49,33 @@ class Numbers {
   std::unordered_map<Id, std::uint64_t> structures_;
 };
 
+// Callees first, on a stack of its own. The language has no recursion.
+bool unfolds_too_far(const Module& module) {
+  std::unordered_map<Id, std::uint64_t> steps;
+  std::vector<std::pair<Id, bool>> open;  // with whether its callees are known
+  for (const moduleir::EntryPoint& entry : module.entry_points()) open.emplace_back(entry.function, false);
+  while (!open.empty()) {
+    const auto [id, ready] = open.back();
+    open.pop_back();
+    const moduleir::Function* function = module.function(id);
+    if (!function || (!ready && !steps.try_emplace(id, 0).second)) continue;
+    if (!ready) open.emplace_back(id, true);
+    std::uint64_t count = 0;
+    for (const moduleir::Block& block : function->blocks) {
+      count += block.instructions.size();
+      for (const Instruction& instruction : block.instructions) {
+        if (instruction.op != Op::OpFunctionCall) continue;
+        if (ready)
+          count += kStepsOfACall + steps[instruction[0]];
+        else
+          open.emplace_back(instruction[0], false);
+      }
+    }
+    if (ready && (steps[id] = count) > kMostSteps) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::optional<std::string> find_excess(const Module& module) {
@@ -73,6 +103,7 @@ std::optional<std::string> find_excess(const Module& module) {
     }
     if (branches > kMostBranches) return "a function of more than " + std::to_string(kMostBranches) + " branches";
   }
+  if (unfolds_too_far(module)) return "more than " + std::to_string(kMostSteps) + " steps once its calls are unfolded";
   if (total > kMostNumbers) return "variables of more than " + std::to_string(kMostNumbers) + " numbers";
   return std::nullopt;
 }

@@ -10,11 +10,13 @@
 #include "Audio/SoundManager.h"
 #include "Fs/IBinaryStream.h"
 #include "Project/ProjectManifest.h"
+#include "Project/ProjectProperties.h"
 #include "Scene/MetalRender/MetalRender.h"
 #include "Scene/Parse/Shaders/StoredProgram.h"
 #include "Scene/Scene.h"
 #include "Shader/FallbackProgram.h"
 #include "Utils/Log.h"
+#include "Utils/RefusalDetail.h"
 
 namespace zadaradud {
 namespace {
@@ -48,6 +50,11 @@ void TellOfUnknownProperties(const PropertyMap& defaults, const PropertyMap& val
       ZLOG_INFO("the wallpaper has no property %s; it has %s", name.c_str(), NamesOf(defaults).c_str());
 }
 
+void TellOfChoicesWithoutProject(const std::string& savedChoices) {
+  PropertyMap choices;
+  if (ParseFlatProjectPropertyOverrideJson(savedChoices, &choices, nullptr)) TellOfUnknownProperties({}, choices);
+}
+
 bool WasShownBefore(const std::string& cachePath, std::string_view sceneId) {
   std::error_code ignored;
   return std::filesystem::is_directory(cachePath + "/" + StoredProgramFolder(sceneId), ignored);
@@ -73,6 +80,7 @@ std::shared_ptr<Scene> Load(const SceneLoadSettings& settings, audio::SoundManag
   sounds.UnMountAll();
   std::shared_ptr<Scene> scene = WPSceneParser().Parse(opened.request, opened.document, *opened.files, sounds);
   if (!scene) {
+    LogRefusalDetail(resolution.paths.sceneEntry);
     error = "the parse produced no scene: " + settings.source;
     return nullptr;
   }
@@ -104,6 +112,7 @@ bool OpenScene(const SceneLoadSettings& settings, const SceneSourcePaths& paths,
     return false;
   }
   const std::string project = ProjectFileOf(settings.source);
+  if (project.empty() && !settings.savedChoices.empty()) TellOfChoicesWithoutProject(settings.savedChoices);
   if (!project.empty() &&
       !ReadSceneProperties(project, settings.savedChoices, &scene.propertyDefaults, &scene.propertyValues, &error))
     return false;

@@ -15,6 +15,7 @@
 #include "Scene/StructuralRejection.h"
 #include "Scene/TargetNames.h"
 #include "Shader/SceneMetalProgram.h"
+#include "Utils/RefusalDetail.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -82,7 +83,10 @@ class ShaderCheck {
       const Visit visit = open.back();
       open.pop_back();
       if (!visit.node) continue;
-      if (std::string reason = reject(visit); !reason.empty()) return reason;
+      if (std::string reason = reject(visit); !reason.empty()) {
+        if (!visit.node->name.empty()) LogRefusalDetail("the layer \"" + visit.node->name + "\"");
+        return reason;
+      }
       const auto& children = visit.node->Children();
       for (auto child = children.rbegin(); child != children.rend(); ++child) open.push_back({child->get(), nullptr});
       addEffects(*visit.node, open);

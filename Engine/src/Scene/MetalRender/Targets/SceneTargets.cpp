@@ -6,6 +6,7 @@
 #include "Scene/RenderGraph/DrawPass.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
+#include "Utils/RefusalDetail.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -160,6 +161,8 @@ bool SceneTargets::allocate(const Scene& scene, std::span<const ScenePassDescrip
       if (texture) {
         kept_.insert(texture.get());
       } else if (!(texture = make(name, target))) {
+        LogRefusalDetail(name + ", of " + std::to_string(target.width) + " x " + std::to_string(target.height) +
+                         " pixels");
         error = "a render target could not be allocated";
         return false;
       }

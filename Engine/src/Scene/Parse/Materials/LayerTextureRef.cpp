@@ -8,6 +8,7 @@
 #include "Platform/Dispatch/Numbers.h"
 #include "Scene/Parse/Textures/LooseFile.h"
 #include "Scene/TargetNames.h"
+#include "Utils/RefusalDetail.h"
 
 namespace zadaradud {
 namespace {
@@ -182,8 +183,12 @@ std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& 
 }
 
 std::string ClassifyLayerTextureReferences(const std::vector<LayerTextureRef>& refs, const LayerObjectIndex& index) {
-  for (const LayerTextureRef& ref : refs)
-    if (const std::string fault = ref.layer != 0 ? FaultOf(index, ref.layer) : ""; !fault.empty()) return fault;
+  for (const LayerTextureRef& ref : refs) {
+    const std::string fault = ref.layer != 0 ? FaultOf(index, ref.layer) : "";
+    if (fault.empty()) continue;
+    LogRefusalDetail("id " + std::to_string(ref.layer) + ", named by object " + std::to_string(ref.holder));
+    return fault;
+  }
   return {};
 }
 

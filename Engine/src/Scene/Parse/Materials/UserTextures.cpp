@@ -5,6 +5,7 @@
 
 #include "Scene/Parse/Textures/LooseFile.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
+#include "Utils/Log.h"
 
 namespace zadaradud {
 namespace {
@@ -12,7 +13,11 @@ namespace {
 std::optional<std::string> ChosenTexture(std::string_view property, const PropertyMap& properties) {
   const auto value = properties.find(std::string(property));
   if (value == properties.end() || value->second.kind != RuntimeScalarValue::Kind::Text) return std::nullopt;
-  return TexturePropertyTextureName(value->second.asString());
+  const std::string chosen = value->second.asString();
+  std::optional<std::string> name = TexturePropertyTextureName(chosen);
+  if (!name && chosen.starts_with('/'))
+    ZLOG_ERROR("the picture \"%s\" cannot be read, so the wallpaper shows its own", chosen.c_str());
+  return name;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "Scene/IImageParser.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/PostProcessing/PostProcessChain.h"
 #include "Scene/Scene.h"
@@ -46,9 +47,14 @@ ColourPassShape ColourPassShapeOf(const WeUserOptions& options) {
 }
 
 void AddColourOptions(ParseContext& ctx, const WeUserOptions& options) {
-  const ColourPassShape shape = ColourPassShapeOf(options);
+  ColourPassShape shape = ColourPassShapeOf(options);
   ctx.scene->colourAdjusted = shape.adjusts;
   ctx.scene->imageFilter = shape.filter;
+  if (!shape.filter.empty() && ctx.scene->imageSource->ParseHeader("lut/" + shape.filter).sliceCount < 2) {
+    ZLOG_ERROR("there is no colour table \"%s\", so the picture is shown without the image filter",
+               shape.filter.c_str());
+    shape.filter.clear();
+  }
   if (shape == ColourPassShape{}) return;
 
   const std::string adjusted = "_rt_ccsimple";

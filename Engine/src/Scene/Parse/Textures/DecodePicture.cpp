@@ -13,13 +13,16 @@
 namespace zadaradud {
 namespace {
 
-// Whether a picture would have more pixels than so few bytes can hold. The decoder takes the size on trust: a damaged
-// file of a few bytes costs gigabytes.
+// Whether a picture would have more pixels than so few bytes, or a texture, can hold. The decoder takes the size on
+// trust: a damaged file of a few bytes costs gigabytes.
 bool ClaimsTooMany(std::span<const std::uint8_t> encoded) {
   constexpr std::uint64_t mostPerByte = 1032 * 8;  // of the tightest, a PNG: its compression, with a bit per pixel
   int width = 0, height = 0, channels = 0;
-  return stbi_info_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height, &channels) &&
-         static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height) > encoded.size() * mostPerByte;
+  if (!stbi_info_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height, &channels))
+    return false;
+  // By area: the slices of a volume stand one below the other.
+  const std::uint64_t pixels = static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height);
+  return pixels > encoded.size() * mostPerByte || pixels > std::uint64_t{kLargestPictureSide} * kLargestPictureSide;
 }
 
 }  // namespace

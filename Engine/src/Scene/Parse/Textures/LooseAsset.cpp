@@ -108,6 +108,11 @@ std::shared_ptr<Image> WPTexImageParser::ParseLooseAsset(std::string_view name) 
     return image;
   }
 
+  if (const auto [width, height] = MeasurePicture(*stream); std::max(width, height) > kLargestPictureSide) {
+    ZLOG_ERROR("texture \"%s\" has %d x %d pixels, and the limit is %d a side", image->name.c_str(), width, height,
+               kLargestPictureSide);
+    return nullptr;
+  }
   if (size > std::numeric_limits<std::int32_t>::max() || !stream->SeekSet(0)) return nullptr;
   TexStream bytes(stream);
   ImageData picture = ReadBytes(bytes, static_cast<std::size_t>(size));
