@@ -79,6 +79,8 @@ bool Handle(const SDL_Event& event, SDL_Window* window, const Player& player) {
 std::unique_ptr<Window> Window::open(const Options& options) {
   if (!DisplayIsNamed()) return nullptr;
   const Size size = options.size.value_or(kUsualSize);
+  // A wallpaper's window seldom has the focus, and the click that gives it is meant for the wallpaper too.
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
   SDL_Window* window =
       SDL_CreateWindow("Zorvane", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(size.width),

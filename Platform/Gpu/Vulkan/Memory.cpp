@@ -61,28 +61,30 @@ MemoryPiece MemoryPools::allocate(const VkMemoryRequirements& needs, bool image,
 
 MemoryPiece MemoryPools::allocateFrom(uint32_t type, const VkMemoryRequirements& needs, bool image) {
   std::lock_guard lock(mutex_);
+  // Whole steps of the alignment: a sliver behind each piece would be a space that every later search has to pass.
+  const VkDeviceSize size = (needs.size + needs.alignment - 1) / needs.alignment * needs.alignment;
   const auto takeFrom = [&](MemoryBlock& block) -> MemoryPiece {
     for (auto space = block.spaces.begin(); space != block.spaces.end(); ++space) {
       const VkDeviceSize start = space->first, end = start + space->second;
       const VkDeviceSize offset = (start + needs.alignment - 1) / needs.alignment * needs.alignment;
-      const VkDeviceSize taken = offset + needs.size;
+      const VkDeviceSize taken = offset + size;
       if (taken > end) continue;
       block.spaces.erase(space);
       if (offset > start) block.spaces[start] = offset - start;
       if (taken < end) block.spaces[taken] = end - taken;
-      return {this, &block, offset, needs.size};
+      return {this, &block, offset, size};
     }
     return {};
   };
 
   const VkDeviceSize usual = image ? kImageBlock : kBufferBlock;
-  if (needs.size <= usual / 2) {
+  if (size <= usual / 2) {
     for (const auto& block : blocks_)
       if (block->type == type && block->image == image)
         if (MemoryPiece piece = takeFrom(*block)) return piece;
     if (MemoryBlock* block = addBlock(usual, type, image)) return takeFrom(*block);
   }
-  MemoryBlock* own = addBlock(needs.size, type, image);
+  MemoryBlock* own = addBlock(size, type, image);
   return own ? takeFrom(*own) : MemoryPiece();
 }
 

@@ -50,9 +50,9 @@ void MetalRender::Impl::releaseGraph() {
   graphCompiled = false;
   frameCommitted = false;
   invalidatePresentedFrame();
+  draws.release(graph.prepared);
   graph = {};
   order.release();
-  draws.release();
   textures.release();
   targets.release();
   staticCache.Reset();

@@ -57,6 +57,7 @@ struct DrawPreparation::Draw {
   const SceneMesh::Submesh* submesh = nullptr;
   const SceneMaterial* material = nullptr;
   gpu::Ref<const gpu::VertexDesc> vertices;
+  std::uint64_t programId = 0;
 
   bool fail(std::string text) {
     error = std::move(text);
@@ -71,9 +72,10 @@ bool DrawPreparation::prepare(Scene& scene, const ScenePassDescription& descript
       !makePipelines(draw) || !makeDepthState(draw))
     return false;
   pass.camera = description.camera;
+  playheads_.resume(pass);
   if (scene.shaderValueUpdater)
     scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, [&pass](std::string_view name) {
-      return pass.reflection.member(name) != nullptr;
+      return pass.reflection->member(name) != nullptr;
     });
   return true;
 }
@@ -88,18 +90,32 @@ bool DrawPreparation::findProgram(Draw& draw) {
   if (description.materialIndex < draw.mesh->materials.size())
     draw.material = draw.mesh->materials[description.materialIndex].get();
   if (!draw.material || !draw.material->shader) return draw.fail("a draw step lost its material");
+  draw.pass.material = draw.mesh->materials[description.materialIndex];
 
   const auto& program = draw.material->shader->metalProgram;
   if (!program || !program->error.empty() || program->stages.empty() || program->reflection.empty())
     return draw.fail("a shader could not be translated to Metal");
   draw.pass.program = program;
-  if (!compiles(program->stages, draw.error)) {
+  if (!programs_.contains(program) && !compiles(program->stages, draw.error)) {
     draw.pass.program = shader::FallbackMetalProgram();
     if (!draw.pass.program) return false;
     ZLOG_ERROR("%s; %s is drawn with the fallback shader", draw.error.c_str(), draw.material->name.c_str());
     draw.error.clear();
   }
-  return ParseMetalShaderReflection(draw.pass.program->reflection, draw.pass.reflection, &draw.error);
+  return learnProgram(draw);
+}
+
+bool DrawPreparation::learnProgram(Draw& draw) {
+  const std::shared_ptr<const SceneMetalProgram>& program = draw.pass.program;
+  auto known = programs_.find(program);
+  if (known == programs_.end()) {
+    auto reflection = std::make_shared<MetalShaderReflection>();
+    if (!ParseMetalShaderReflection(program->reflection, *reflection, &draw.error)) return false;
+    known = programs_.emplace(program, KnownProgram{std::move(reflection), ProgramContentId(program->stages)}).first;
+  }
+  draw.pass.reflection = known->second.reflection;
+  draw.programId = known->second.contentId;
+  return true;
 }
 
 bool DrawPreparation::compiles(const std::vector<SceneMetalStage>& stages, std::string& error) const {
@@ -110,7 +126,7 @@ bool DrawPreparation::compiles(const std::vector<SceneMetalStage>& stages, std::
 
 bool DrawPreparation::placeResources(Draw& draw) {
   PreparedPass& pass = draw.pass;
-  const MetalShaderReflection& reflection = pass.reflection;
+  const MetalShaderReflection& reflection = *pass.reflection;
   if (!reflection.uniformBlocks.empty()) pass.uniformLength = reflection.uniformBlocks.front().size;
   if (draw.scene.shadows.enabled && reflection.member("g_LFeature_ShadowProjection")) readsShadowProjection_ = true;
 
@@ -211,7 +227,7 @@ bool DrawPreparation::uploadGeometry(Draw& draw) {
   if (!CountDrawn(submesh, pass)) return draw.fail("an index buffer is larger than a draw can address");
 
   auto vertices = std::make_shared<gpu::VertexDesc>();
-  if (!DescribeVertices(submesh.vertexArrays, pass.reflection.vertexInputs, *vertices, draw.error)) return false;
+  if (!DescribeVertices(submesh.vertexArrays, pass.reflection->vertexInputs, *vertices, draw.error)) return false;
   draw.vertices = std::move(vertices);
   for (const gpu::VertexLayout& layout : draw.vertices->layouts) {
     pass.vertexBufferIndices.push_back(layout.buffer);
@@ -230,7 +246,7 @@ bool DrawPreparation::makePipelines(Draw& draw) {
     return draw.fail("a depth-only draw targets an image that holds no depth");
 
   PreparedPass& pass = draw.pass;
-  MetalPipelineKey key{.programId = ProgramContentId(pass.program->stages),
+  MetalPipelineKey key{.programId = draw.programId,
                        .vertexLayoutId = VertexLayoutId(*draw.vertices),
                        .blend = ToMetalBlendState(description.blendMode, description.alphaBlendRule),
                        .colorPixelFormat = description.depthOnly ? gpu::Format::Invalid : format,
@@ -280,7 +296,9 @@ gpu::Ref<gpu::DepthState> DrawPreparation::depthStateFor(gpu::Compare compare, b
   return state;
 }
 
-void DrawPreparation::release() {
+void DrawPreparation::release(std::span<const PreparedPass> passes) {
+  playheads_.keep(passes);
+  std::erase_if(programs_, [](const auto& known) { return known.first.expired(); });
   readsShadowProjection_ = false;
   sharedGeometries_.clear();
   depthStates_.clear();

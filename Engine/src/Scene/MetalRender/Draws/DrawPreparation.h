@@ -6,9 +6,11 @@
 #include <memory>
 #include <string>
 #include <vector>
+#include <span>
 
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
+#include "Scene/MetalRender/Draws/SpritePlayheads.h"
 
 namespace zadaradud {
 struct SceneMetalStage;
@@ -34,7 +36,8 @@ class DrawPreparation {
   // Some draw of the graph receives shadows, so the scene's shadows are kept up to date.
   bool readsShadowProjection() const { return readsShadowProjection_; }
 
-  void release();  // all that belongs to the compiled graph
+  // All that belongs to the compiled graph, whose draws these are. Their sprite sheets go on in the next one.
+  void release(std::span<const PreparedPass> passes);
 
  private:
   struct Draw;
@@ -45,6 +48,12 @@ class DrawPreparation {
     auto operator<=>(const SharedMesh&) const = default;
   };
 
+  // What all draws of a program need to know of it.
+  struct KnownProgram {
+    std::shared_ptr<const MetalShaderReflection> reflection;
+    std::uint64_t contentId;
+  };
+
   // The steps of prepare(), in this order.
   bool findProgram(Draw& draw);
   bool placeResources(Draw& draw);
@@ -53,6 +62,7 @@ class DrawPreparation {
   bool makePipelines(Draw& draw);
   bool makeDepthState(Draw& draw);
 
+  bool learnProgram(Draw& draw);
   bool compiles(const std::vector<SceneMetalStage>& stages, std::string& error) const;
   bool findTexture(Draw& draw, std::size_t slot);
   gpu::Ref<gpu::RenderPipeline> pipelineFor(Draw& draw, const MetalPipelineKey& key);
@@ -63,6 +73,8 @@ class DrawPreparation {
   SceneTextures& textures_;
   std::string archiveFolder_;
   bool readsShadowProjection_ = false;
+  SpritePlayheads playheads_;
+  std::map<std::weak_ptr<const SceneMetalProgram>, KnownProgram, std::owner_less<>> programs_;  // from graph to graph
   std::map<SharedMesh, std::weak_ptr<DrawGeometry>> sharedGeometries_;
   std::map<std::pair<gpu::Compare, bool>, gpu::Ref<gpu::DepthState>> depthStates_;
 };

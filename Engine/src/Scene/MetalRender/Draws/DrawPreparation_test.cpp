@@ -82,8 +82,8 @@ TEST_F(DrawPreparationTest, AMaterialOfAWallpaper) {
 
   std::vector<float> block(pass.uniformLength / 4, -1);
   WriteUniforms(scene.scene, description, pass, textures, videos, reinterpret_cast<std::byte*>(block.data()), error);
-  const MetalUniformMember* const tint = pass.reflection.member("g_Tint");
-  const MetalUniformMember* const amount = pass.reflection.member("g_Amount");
+  const MetalUniformMember* const tint = pass.reflection->member("g_Tint");
+  const MetalUniformMember* const amount = pass.reflection->member("g_Amount");
   ASSERT_TRUE(tint && amount);
   EXPECT_THAT(std::span(block).subspan(tint->offset / 4, 3), ::testing::ElementsAre(0.25f, 0.5f, 0.75f));
   EXPECT_EQ(block[amount->offset / 4], 0.125f);

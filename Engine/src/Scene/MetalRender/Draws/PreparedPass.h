@@ -73,7 +73,8 @@ struct PreparedPass {
   bool depthTest = false;
 
   std::shared_ptr<const SceneMetalProgram> program;
-  MetalShaderReflection reflection;
+  std::shared_ptr<const MetalShaderReflection> reflection;  // of the program, and shared by all its draws
+  std::weak_ptr<const SceneMaterial> material;
 
   StageIndices uniformBuffer;
   std::uint32_t uniformLength = 0;  // 0: the program has no uniforms

@@ -26,7 +26,7 @@ std::uint32_t TwoRowColumns(const MetalUniformMember& member) {
 class UniformWriter {
  public:
   UniformWriter(PreparedPass& pass, std::byte* block, std::string& error)
-      : pass_(pass), block_(block), size_(pass.reflection.uniformBlocks.front().size), error_(error) {}
+      : pass_(pass), block_(block), size_(pass.reflection->uniformBlocks.front().size), error_(error) {}
 
   void write(std::string_view name, const ShaderValue& value) {
     const UniformWriteSlot& slot = nextSlot(name);
@@ -56,7 +56,7 @@ class UniformWriter {
     if (position_ == slots.size()) slots.emplace_back();
     UniformWriteSlot& slot = slots[position_++];
     if (slot.name == name) return slot;
-    const MetalUniformMember* const member = pass_.reflection.member(name);
+    const MetalUniformMember* const member = pass_.reflection->member(name);
     slot.name = name;
     slot.found = member != nullptr;
     slot.isBones = name == "g_Bones";
@@ -135,7 +135,7 @@ void WriteSlotSizes(UniformWriter& writer, const ScenePassDescription& descripti
 void WriteUniforms(Scene& scene, const ScenePassDescription& description, PreparedPass& pass,
                    const SceneTextures& textures, const MetalVideoTextures& videos, std::byte* block,
                    std::string& error) {
-  if (pass.reflection.uniformBlocks.empty()) return;
+  if (pass.reflection->uniformBlocks.empty()) return;
   const SceneMesh* const mesh = description.node->mesh.get();
   if (!mesh || description.materialIndex >= mesh->materials.size()) return;
   const SceneMaterial* const material = mesh->materials[description.materialIndex].get();

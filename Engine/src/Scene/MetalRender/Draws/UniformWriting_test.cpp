@@ -70,8 +70,9 @@ class UniformWritingTest : public ::testing::Test {
 
   // The floats of a block of that size after one frame.
   std::vector<float> write(std::uint32_t bytes, const StringMap<MetalUniformMember>& members) {
-    if (pass.reflection.uniformBlocks.empty())
-      pass.reflection.uniformBlocks.push_back({"GlobalUniforms", bytes, 0, members});
+    if (!pass.reflection)
+      pass.reflection = std::make_shared<MetalShaderReflection>(
+          MetalShaderReflection{.uniformBlocks = {{"GlobalUniforms", bytes, 0, members}}});
     std::vector<float> block(bytes / 4 + 4, kOld);  // with four floats of another draw behind it
     WriteUniforms(scene.scene, description, pass, textures, videos, reinterpret_cast<std::byte*>(block.data()), error);
     EXPECT_THAT(std::span(block).last(4), ::testing::Each(kOld)) << "wrote beyond the block";
