@@ -133,6 +133,7 @@ DynamicValue* LiveProperties::FindPropertyValue(std::string_view name) const {
 DynamicValue* LiveProperties::FollowProperty(std::string_view name, const DynamicValue& fallback) {
   if (name.empty()) return nullptr;
   if (DynamicValue* value = FindPropertyValue(name)) return value;
+  const LiveValues::OfLayer shared(*context_.values, {});  // other layers will follow it too
   DynamicValue*& followed = followedProperties_[std::string(name)];
   if (!followed) followed = context_.values->Own(std::make_unique<DynamicValue>(fallback));
   return followed;

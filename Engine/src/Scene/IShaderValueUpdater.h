@@ -88,11 +88,15 @@ class IShaderValueUpdater {
   virtual Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const = 0;
   virtual Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const = 0;
 
+  // Tells of a copy what the builder told of the original.
+  virtual void CopyNodeData(const SceneNode* /*original*/, SceneNode* /*copy*/) {}
   virtual void ForgetNode(const SceneNode* node) = 0;
 
   virtual bool SetNodeParallaxDepth(SceneNode* node, float x, float y) = 0;
   virtual Vector2f NodeParallaxDepth(const SceneNode* node) const = 0;
   virtual void SetUserMouseParallax(bool on) = 0;
+  // The parallax follows the pointer with a delay, and needs frames until it has arrived.
+  virtual bool ParallaxUnderWay() const { return false; }
 
   virtual void FrameEnd() = 0;
   virtual void MouseInput(double x, double y) = 0;  // in the unit square

@@ -18,6 +18,10 @@ namespace zadaradud {
 
 namespace {
 
+bool IsSame(const std::weak_ptr<SceneMaterial>& held, const std::shared_ptr<SceneMaterial>& material) {
+  return !held.owner_before(material) && !material.owner_before(held);
+}
+
 ShaderValue ConstantFromText(std::string_view text) {
   std::array<float, 16> numbers{};
   std::size_t count = 0, position = 0;
@@ -85,17 +89,45 @@ void MaterialBindings::SyncMaterialConstant(MaterialConstantBinding& binding, Sc
 void MaterialBindings::ApplyMaterialConstantBindings() {
   std::shared_ptr<SceneMaterial> material;  // mostly the same for several bindings in a row
   for (MaterialConstantBinding& binding : materialConstantBindings_) {
-    if (binding.material.owner_before(material) || material.owner_before(binding.material))
-      material = binding.material.lock();
+    if (!IsSame(binding.material, material)) material = binding.material.lock();
     if (material) SyncMaterialConstant(binding, *material);
   }
 }
 
+void MaterialBindings::CopyMaterialConstants(const Materials& originals, const Materials& copies) {
+  for (std::size_t i = 0, count = materialConstantBindings_.size(); i < count; ++i) {
+    for (std::size_t slot = 0; slot < originals.size(); ++slot) {
+      if (!originals[slot] || !IsSame(materialConstantBindings_[i].material, originals[slot])) continue;
+      const MaterialConstantBinding& original = materialConstantBindings_[i];
+      MaterialConstantBinding copy{copies[slot], original.constant, original.value, original.scripted,
+                                   original.animation};
+      SyncMaterialConstant(materialConstantBindings_.emplace_back(std::move(copy)), *copies[slot]);
+    }
+  }
+}
+
+void MaterialBindings::AdoptMaterialConstant(const Material& material, std::string_view constant) {
+  const ShaderValue* const written = Find(material->constants, constant);
+  for (MaterialConstantBinding& binding : materialConstantBindings_) {
+    if (!written || !IsSame(binding.material, material) || binding.constant != constant) continue;
+    binding.cache = *written;
+    binding.seenVersion = binding.value->version();
+  }
+}
+
 void MaterialBindings::ForgetMaterials(const std::unordered_set<const SceneMaterial*>& gone) {
-  std::erase_if(materialConstantBindings_, [&](const MaterialConstantBinding& binding) {
-    const std::shared_ptr<SceneMaterial> material = binding.material.lock();
+  const auto isGone = [&](const std::weak_ptr<SceneMaterial>& held) {
+    const std::shared_ptr<SceneMaterial> material = held.lock();
     return !material || gone.contains(material.get());
-  });
+  };
+  std::erase_if(materialConstantBindings_, [&](const auto& binding) { return isGone(binding.material); });
+  std::erase_if(materialAlphaBindings_, [&](const auto& binding) { return isGone(binding.material); });
+  std::erase_if(materialColorBindings_,
+                [&](const auto& binding) { return std::ranges::all_of(binding.materials, isGone); });
+}
+
+void MaterialBindings::ForgetValues(const std::unordered_set<const DynamicValue*>& gone) {
+  std::erase_if(materialConstantBindings_, [&](const auto& binding) { return gone.contains(binding.value); });
 }
 
 void MaterialBindings::RegisterMaterialAlphaAnimation(Material material,

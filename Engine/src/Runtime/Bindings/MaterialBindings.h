@@ -50,8 +50,13 @@ class MaterialBindings {
   void AdvanceClocks(double dt);
   bool AlphaAnimationRuns() const;
   bool ConstantsChangeByThemselves() const;  // by an animation or a script
+  // Each of the copies follows what the original in its place follows.
+  void CopyMaterialConstants(const Materials& originals, const Materials& copies);
+  // What a script wrote to a bound constant stays, until the live value changes again.
+  void AdoptMaterialConstant(const Material& material, std::string_view constant);
   // Of layers that are gone.
   void ForgetMaterials(const std::unordered_set<const SceneMaterial*>& gone);
+  void ForgetValues(const std::unordered_set<const DynamicValue*>& gone);
 
   // A bound constant is written again whenever somebody else changed it.
   void ApplyMaterialConstantBindings();

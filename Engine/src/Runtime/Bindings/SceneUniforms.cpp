@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "Runtime/DynamicValue.h"
-#include "Runtime/GeneralSettings.h"
+#include "Runtime/Layers/DrawnNodes.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/LiveValues.h"
-#include "Scene/SceneMaterial.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 
@@ -33,18 +35,46 @@ void SceneUniforms::RegisterSceneUniform(std::string name, std::vector<std::uniq
   sceneUniformBindings_.push_back(std::move(binding));
 }
 
+void SceneUniforms::WriteSceneGeneralUniform(std::string_view name, const ShaderValue& value) {
+  const auto known = std::ranges::find(sceneUniformBindings_, name, &SceneUniformBinding::name);
+  if (known != sceneUniformBindings_.end()) {
+    known->current = value;
+    return WriteEverywhere(*known);
+  }
+  sceneUniformBindings_.push_back({.name = std::string(name), .current = value});
+  WriteEverywhere(sceneUniformBindings_.back());
+  if (context_.scene) AddSceneUniformMaterials(*context_.scene->sceneGraph);
+}
+
 void SceneUniforms::AddSceneUniformMaterial(std::shared_ptr<SceneMaterial> material) {
-  if (!material) return;
-  context_.general->AddSceneGeneralUniformMaterial(material);
-  for (SceneUniformBinding& binding : sceneUniformBindings_) {
-    if (!material->constants.contains(binding.name)) continue;
-    std::erase_if(binding.materials, [](const std::weak_ptr<SceneMaterial>& held) { return held.expired(); });
-    if (binding.materials.insert(material).second) WriteSceneUniform(*material, binding.name, binding.current);
+  if (!material || !HasSceneUniforms() || !materials_.insert(material).second) return;
+  for (const SceneUniformBinding& binding : sceneUniformBindings_)
+    WriteSceneUniform(*material, binding.name, binding.current);
+  if (materials_.size() < sweepAt_) return;
+  std::erase_if(materials_, [](const std::weak_ptr<SceneMaterial>& held) { return held.expired(); });
+  sweepAt_ = 2 * materials_.size();
+}
+
+void SceneUniforms::AddSceneUniformMaterials(const SceneNode& start) {
+  if (!HasSceneUniforms()) return;
+  std::vector<const SceneNode*> nodes = SubtreeOf(start);
+  if (const Scene* const scene = context_.scene) {
+    for (const auto& [name, camera] : scene->cameras)
+      if (camera && camera->effectLayer) AppendNodesOf(*camera->effectLayer, nodes);
+    for (const std::shared_ptr<ScenePostProcess>& process : scene->postProcess) AppendNodesOf(*process, nodes);
+  }
+  for (const SceneNode* node : nodes) {
+    if (!node->mesh) continue;
+    for (const std::shared_ptr<SceneMaterial>& material : node->mesh->materials) AddSceneUniformMaterial(material);
   }
 }
 
-void SceneUniforms::ForgetSceneUniformMaterial(const std::shared_ptr<SceneMaterial>& material) {
-  for (SceneUniformBinding& binding : sceneUniformBindings_) binding.materials.erase(material);
+void SceneUniforms::WriteEverywhere(const SceneUniformBinding& binding) {
+  std::erase_if(materials_, [&](const std::weak_ptr<SceneMaterial>& held) {
+    const std::shared_ptr<SceneMaterial> material = held.lock();
+    if (material) WriteSceneUniform(*material, binding.name, binding.current);
+    return !material;
+  });
 }
 
 void SceneUniforms::ApplySceneUniformBindings() {
@@ -53,13 +83,8 @@ void SceneUniforms::ApplySceneUniformBindings() {
     for (std::size_t i = 0; i < binding.values.size(); ++i)
       changed |= std::exchange(binding.seenVersions[i], binding.values[i]->version()) != binding.values[i]->version();
     if (!changed) continue;
-
     binding.current = binding.compose(binding.values);
-    std::erase_if(binding.materials, [&](const std::weak_ptr<SceneMaterial>& held) {
-      const std::shared_ptr<SceneMaterial> material = held.lock();
-      if (material) WriteSceneUniform(*material, binding.name, binding.current);
-      return !material;
-    });
+    WriteEverywhere(binding);
   }
 }
 

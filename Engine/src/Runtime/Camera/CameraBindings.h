@@ -55,6 +55,13 @@ class CameraBindings {
   bool IsCameraLayer(std::string_view name) const;
   void ForgetShots(const SceneNode& layer);  // of a destroyed layer and all below it
 
+  struct Shake {
+    bool enabled = false;
+    float amplitude = 0;
+    float speed = 0;
+    float roughness = 1;
+  };
+  void SetCameraShake(const Shake& shake) { shake_ = shake; }
   void RegisterCameraShake(Value enabled, Value amplitude, Value speed, Value roughness);
   void ApplyCameraShake();
   void RegisterSceneClearColor(Value value);
@@ -88,12 +95,6 @@ class CameraBindings {
     Vector2f offset;
 
     friend bool operator==(const Framing&, const Framing&) = default;
-  };
-  struct Shake {
-    bool enabled = false;
-    float amplitude = 0;
-    float speed = 0;
-    float roughness = 1;
   };
 
   void FrameShots();

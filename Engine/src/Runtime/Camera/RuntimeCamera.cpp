@@ -41,7 +41,7 @@ bool RuntimeCamera::SetStaticCameraTransforms(const StaticCameraTransforms& tran
     if (parts & 1u << i / 3) wanted[i] = transforms[i];
   if (!std::ranges::all_of(wanted, [](double value) { return std::isfinite(value); }) || wanted.back() <= 0)
     return false;
-  if (wanted == staticCamera_) return true;
+  if (wanted == staticCamera_ && (!(parts & kZoom) || wanted.back() == Zoom())) return true;
 
   staticCamera_ = wanted;
   if (parts & kZoom) {

@@ -31,6 +31,7 @@ class RuntimeCamera {
   // Changes the named parts, and moves the camera once the first frame began. False when that can't be.
   bool SetStaticCameraTransforms(const StaticCameraTransforms& transforms, std::uint32_t parts);
   const StaticCameraTransforms& staticCameraTransforms() const { return staticCamera_; }
+  double Zoom() const { return staticCameraBase_.back(); }
   void NoteZoom(double zoom);  // that the scene's camera got otherwise
 
   void RegisterGlobalCameraPaths(SceneCamera* camera, std::shared_ptr<SceneNode> node,
@@ -42,6 +43,7 @@ class RuntimeCamera {
   bool GlobalCameraPathsActive() const { return playback_ != nullptr; }  // also while a camera object has the view
 
   void SetCameraFadeEnabled(bool on);
+  bool CameraFadeEnabled() const { return fadeEnabled_; }
   void RegisterCameraFadeNode(std::shared_ptr<SceneNode> node);
   bool HasCameraFadeNode() const { return !fadeNode_.expired(); }
 

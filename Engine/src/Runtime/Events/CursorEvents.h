@@ -1,6 +1,5 @@
-// Finds the layer under the cursor and tells its scripts.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
+// Finds the layer under the cursor and tells its scripts. Hidden layers hear the cursor too: authors use them as areas
+// to click on. Only a layer that keeps events from those behind it must be visible.
 #pragma once
 
 #include <cstddef>
@@ -12,12 +11,17 @@
 
 #include "Runtime/Layers/LayerRestorers.h"
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
+class IScriptProgram;
 class SceneCamera;
 class SceneNode;
 class SceneRuntimeContext;
+struct ImageLayerFlags;
+struct LayerRecord;
+struct ScriptHostContext;
 
 // Where a layer is solid: one byte per cell, the first row at the top.
 struct NodeHitMask {
@@ -25,7 +29,7 @@ struct NodeHitMask {
   std::uint32_t height = 0;
   std::vector<std::uint8_t> cells;
 
-  bool covers(float u, float v) const;
+  bool covers(float u, float v) const;  // in the unit square, from the top left
 };
 
 struct NodeCursorTarget {
@@ -52,12 +56,13 @@ class CursorEvents {
  public:
   explicit CursorEvents(SceneRuntimeContext& context) : context_(context) {}
 
+  // CursorHitTest.cpp: where the cursor is. A layer that was not registered here takes events and blocks none.
   void SetNodeCursorTarget(std::string layer, bool hitTestable, bool solid, bool stopsPropagation);
   std::optional<NodeCursorTarget> NodeCursorTargetOf(std::string_view layer) const;
 
   std::optional<CursorLayerPoint> CursorPointInLayer(std::string_view layer) const;
   bool CursorHitsLayerGeometry(std::string_view layer) const;
-  CursorVisit VisitCursorLayer(std::string_view layer) const;
+  CursorVisit VisitCursorLayer(std::string_view layer) const;  // no layer is under the cursor everywhere
   bool CursorHitsLayer(std::string_view layer) const { return VisitCursorLayer(layer) == CursorVisit::Over; }
   std::optional<std::size_t> FrontmostCursorBlocker() const;  // its place in the order of the layers
   bool CursorBlockedByLayerInFront(std::string_view layer) const;
@@ -65,7 +70,7 @@ class CursorEvents {
   void ForgetCursorBlocker() { blockerKnown_ = false; }  // the cursor or the order of the layers changed
   CursorLayerEvent CursorEventForLayer(std::string_view layer, bool includeHitBox) const;
 
-  // Once per frame, before the tick. Takes what it gave back the frame before.
+  // CursorEvents.cpp: once per frame, before the tick. Takes what it gave back the frame before.
   bool DispatchCursorFrameEvents(bool wasInside);
 
   // Scripts start with the first tick; a frame that came before is dispatched then.
@@ -84,8 +89,37 @@ class CursorEvents {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
+  using Event = void (IScriptProgram::*)(const ScriptHostContext&);
+
+  // What a hit test reads of a layer. Those records go when the target goes, so it remembers where they lie.
+  struct Records {
+    const LayerRecord* layer = nullptr;
+    const ImageLayerFlags* image = nullptr;
+  };
+  struct Target {
+    NodeCursorTarget flags;
+    mutable Records records;
+  };
+
+  Records RecordsOf(std::string_view layer, const Target* target) const;
+  const SceneCamera* CameraOf(const SceneNode& node, const ImageLayerFlags* image) const;
+  std::optional<CursorLayerPoint> PointIn(std::string_view layer, const Target* target) const;
+  bool HitsGeometry(std::string_view layer, const Target* target) const;
+
+  void Send(IScriptProgram& script, Event event);
+  void Broadcast(Event event);
+  void Hover();
+  void LeaveAll();
+  void Press(int button);
+  void Release(int button, bool inside);
+
   SceneRuntimeContext& context_;
-  bool blockerKnown_ = false;
+  StringMap<Target> targets_;
+  StringSet blockers_;  // those of them with all three flags
+  mutable bool blockerKnown_ = false;
+  mutable std::optional<std::size_t> blocker_;
+  bool framesLive_ = false;
+  std::optional<bool> deferredWasInside_;
 };
 
 }  // namespace zadaradud

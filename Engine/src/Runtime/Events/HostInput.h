@@ -56,6 +56,7 @@ class HostInput {
   void SetCursorEnter(bool inside);
   void SetCursorButton(int button, bool down);
   void SetCursorButtons(std::uint32_t down, std::uint32_t pressed, std::uint32_t released);
+  void SetEventButton(int button) { hostContext_.eventButton = button; }  // of the event that scripts get next
 
  private:
   SceneRuntimeContext& context_;

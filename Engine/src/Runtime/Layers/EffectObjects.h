@@ -1,6 +1,4 @@
 // The effects of layers, as scripts know them. Each has an id, "effect:" and a number, that a script refers to it by.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>
@@ -13,6 +11,7 @@
 
 #include "Runtime/Layers/LayerRestorers.h"
 #include "Shader/WPShaderInfo.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
@@ -60,7 +59,21 @@ class EffectObjects {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
+  struct EffectObject {
+    std::string name;
+    std::shared_ptr<SceneImageEffect> effect;  // never null
+    std::vector<EffectMaterialPass> passes;
+  };
+  struct LayerEffects {
+    std::vector<std::string> listed, unlisted;  // ids, in the order of registration
+  };
+
+  std::span<const std::string> ListedEffects(std::string_view layer) const;
+  std::span<const EffectMaterialPass> PassesOf(std::string_view id) const;
+
   SceneRuntimeContext& context_;
+  StringMap<EffectObject> effectObjects_;  // by id
+  StringMap<LayerEffects> layerEffects_;
 };
 
 }  // namespace zadaradud

@@ -38,6 +38,11 @@ void LayerFlags::RegisterImageLayerFlags(std::string name, SceneNode* node, cons
   if (!name.empty()) imageLayerFlags_[std::move(name)] = {flags, node, std::move(materials)};
 }
 
+const ImageLayerFlags* LayerFlags::ImageFlags(std::string_view name) const {
+  const ImageLayerFlagBinding* const binding = Find(imageLayerFlags_, name);
+  return binding ? &binding->flags : nullptr;
+}
+
 std::optional<double> LayerFlags::NodeLayerFlag(std::string_view name, std::string_view flag) const {
   const ImageLayerFlagBinding* const binding = Find(imageLayerFlags_, name);
   if (!binding) return std::nullopt;

@@ -34,6 +34,7 @@ class LayerFlags {
   // The materials follow the layer's brightness.
   void RegisterImageLayerFlags(std::string name, SceneNode* node, const ImageLayerFlags& flags,
                                std::vector<std::shared_ptr<SceneMaterial>> materials);
+  const ImageLayerFlags* ImageFlags(std::string_view name) const;  // null for none; good until the layer is forgotten
   std::optional<double> NodeLayerFlag(std::string_view name, std::string_view flag) const;
   bool SetNodeLayerFlag(std::string_view name, std::string_view flag, double value);
 

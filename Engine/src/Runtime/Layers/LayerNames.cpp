@@ -11,11 +11,25 @@ namespace zadaradud {
 void LayerNames::DeclareLayerName(std::string layer, std::string authoredName) {
   if (layer.empty() || layer == authoredName) return;
   if (!authoredName.empty()) context_.nodes->RegisterLayerAlias(authoredName, layer);
-  layerAuthoredNames_[std::move(layer)] = std::move(authoredName);
+  SetAuthoredName(layer, std::move(authoredName));
+}
+
+void LayerNames::SetAuthoredName(const std::string& layer, std::string authoredName) {
+  RemoveAuthoredName(layer);
+  bearers_[authoredName].insert(layer);
+  layerAuthoredNames_.emplace(layer, std::move(authoredName));
+}
+
+void LayerNames::RemoveAuthoredName(const std::string& layer) {
+  const auto entry = layerAuthoredNames_.extract(layer);
+  if (!entry) return;
+  StringSet& bearers = bearers_[entry.mapped()];
+  bearers.erase(layer);
+  if (bearers.empty()) bearers_.erase(entry.mapped());
 }
 
 void LayerNames::RegisterLayerAuthoredName(std::string layer, std::string authoredName) {
-  if (context_.nodes->HasNodeNamed(layer)) layerAuthoredNames_[std::move(layer)] = std::move(authoredName);
+  if (context_.nodes->HasNodeNamed(layer)) SetAuthoredName(layer, std::move(authoredName));
 }
 
 std::string LayerNames::LayerAuthoredName(std::string_view layer) const {
@@ -29,7 +43,7 @@ bool LayerNames::RenameLayer(std::string_view layer, std::string newName) {
   if (oldName == newName) return true;
 
   const std::string key(layer);
-  layerAuthoredNames_[key] = newName;
+  SetAuthoredName(key, newName);
   if (newName == key)
     hiddenLayerNames_.erase(key);
   else
@@ -42,10 +56,12 @@ bool LayerNames::RenameLayer(std::string_view layer, std::string newName) {
 void LayerNames::RefreshNameAlias(const std::string& authoredName) {
   if (authoredName.empty()) return;
   context_.nodes->RemoveLayerAlias(authoredName);
-  for (const std::string& layer : context_.order->AllLayers()) {
-    const std::string* own = Find(layerAuthoredNames_, layer);
-    if ((own ? *own : layer) == authoredName) return context_.nodes->RegisterLayerAlias(authoredName, layer);
-  }
+  StringSet candidates;
+  if (const StringSet* const bearers = Find(bearers_, authoredName))
+    if (const std::string* const first = context_.order->FirstLayerOf(*bearers)) candidates.insert(*first);
+  if (!layerAuthoredNames_.contains(authoredName)) candidates.insert(authoredName);  // a layer that has only its key
+  if (const std::string* const first = context_.order->FirstLayerOf(candidates))
+    context_.nodes->RegisterLayerAlias(authoredName, *first);
 }
 
 std::string LayerNames::ResolveScriptLayerName(std::string_view name) const {
@@ -56,7 +72,9 @@ std::string LayerNames::ResolveScriptLayerName(std::string_view name) const {
 }
 
 void LayerNames::RegisterLayerId(int id, std::string layer) {
-  if (id != 0 && context_.nodes->HasNodeNamed(layer)) layerIdNames_[id] = std::move(layer);
+  if (id == 0 || !context_.nodes->HasNodeNamed(layer)) return;
+  idsOfLayers_[layer].push_back(id);
+  layerIdNames_[id] = std::move(layer);
 }
 
 std::string LayerNames::LayerNameForId(int id) const {
@@ -79,9 +97,14 @@ std::string LayerNames::InitialLayerConfigJson(std::string_view name) const {
 }
 
 void LayerNames::ForgetLayer(std::string_view layer) {
-  Erase(layerAuthoredNames_, layer);
-  Erase(hiddenLayerNames_, layer);
-  std::erase_if(layerIdNames_, [&](const auto& id) { return id.second == layer; });
+  const std::string name(layer);
+  RemoveAuthoredName(name);
+  hiddenLayerNames_.erase(name);
+  const auto ids = idsOfLayers_.extract(name);
+  if (!ids) return;
+  for (const int id : ids.mapped())
+    if (const auto named = layerIdNames_.find(id); named != layerIdNames_.end() && named->second == name)
+      layerIdNames_.erase(named);
 }
 
 }  // namespace zadaradud

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "Utils/StringMap.h"
 
@@ -38,10 +39,15 @@ class LayerNames {
   void ForgetLayer(std::string_view layer);
 
  private:
+  void SetAuthoredName(const std::string& layer, std::string authoredName);
+  void RemoveAuthoredName(const std::string& layer);
+
   SceneRuntimeContext& context_;
   StringMap<std::string> layerAuthoredNames_;
-  StringSet hiddenLayerNames_;  // renamed layers, which scripts no longer find by their key
+  StringMap<StringSet> bearers_;  // the same, the other way round
+  StringSet hiddenLayerNames_;    // renamed layers, which scripts no longer find by their key
   std::unordered_map<int, std::string> layerIdNames_;
+  StringMap<std::vector<int>> idsOfLayers_;  // that they were given; another layer may have taken one since
   bool initialLayerConfigRequested_ = false;
   InitialConfigProvider initialLayerConfigProvider_;
 };

@@ -6,6 +6,7 @@
 
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
@@ -15,7 +16,9 @@ namespace zadaradud {
 
 namespace {
 
-bool IsTemplate(std::string_view layer) { return layer.starts_with("__template:"); }
+bool IsTemplate(std::string_view layer) {
+  return layer.starts_with(kTemplateLayerPrefix) || layer.starts_with("__template:");
+}
 
 std::ptrdiff_t SiblingIndex(const SceneNode& node) {
   const auto& siblings = node.Parent()->Children();
@@ -34,62 +37,78 @@ bool SortNodeInList(const SceneNode& node, std::int64_t place) {
 
 }  // namespace
 
-void LayerOrder::AppendLayer(std::string name) {
-  layerOrder_.push_back(std::move(name));
-  OrderChanged();
+void LayerOrder::AppendLayer(std::string name) { Insert(std::move(name), order_.size()); }
+
+void LayerOrder::Insert(std::string name, std::size_t rank) {
+  const auto [entry, isNew] = ranks_.try_emplace(std::move(name), rank);
+  if (!isNew) return;
+  order_.insert(order_.begin() + static_cast<std::ptrdiff_t>(rank), &*entry);
+  if (IsTemplate(entry->first)) templates_.push_back(&*entry);
+  OrderChanged(rank);
 }
 
 void LayerOrder::SetLayerOrder(std::vector<std::string> names) {
-  std::vector<std::string> order;
-  StringSet seen;
-  order.reserve(layerOrder_.size());
-  const auto append = [&](std::string& name) {
-    if (seen.insert(name).second) order.push_back(std::move(name));
-  };
-  for (std::string& name : names)
-    if (context_.nodes->HasNodeNamed(name)) append(name);
-  for (std::string& name : layerOrder_) append(name);
-  layerOrder_ = std::move(order);
-  OrderChanged();
+  Order();
+  std::vector<Entry*> order;
+  for (const std::string& name : names)
+    if (const std::size_t* rank = Find(ranks_, name)) order.push_back(std::exchange(order_[*rank], nullptr));
+  order_.insert(order_.begin(), order.begin(), order.end());
+  OrderChanged(0);
+  Order();
 }
 
-void LayerOrder::OrderChanged() {
-  ranks_.reset();
+void LayerOrder::OrderChanged(std::size_t from) {
+  settled_ = std::min(settled_, from);
   context_.cursor->ForgetCursorBlocker();
   context_.scripts->LayerOrderChanged();
 }
 
-const LayerOrder::Ranks& LayerOrder::GetRanks() const {
-  if (ranks_) return *ranks_;
-  Ranks& ranks = ranks_.emplace();
-  ranks.layers.reserve(layerOrder_.size());
-  for (std::size_t i = 0; i < layerOrder_.size(); ++i) {
-    const bool hidden = IsTemplate(layerOrder_[i]);
-    const int visible = hidden ? -1 : static_cast<int>(ranks.visible.size());
-    ranks.layers.try_emplace(layerOrder_[i], Ranks::Rank{i, visible});
-    if (!hidden) ranks.visible.push_back(i);
-  }
-  return ranks;
+const std::vector<LayerOrder::Entry*>& LayerOrder::Order() const {
+  if (settled_ == order_.size()) return order_;
+  order_.erase(std::remove(order_.begin() + static_cast<std::ptrdiff_t>(settled_), order_.end(), nullptr),
+               order_.end());
+  for (; settled_ < order_.size(); ++settled_) order_[settled_]->second = settled_;
+  std::ranges::sort(templates_, {}, &Entry::second);
+  return order_;
 }
 
-std::size_t LayerOrder::LayerCount() const { return GetRanks().visible.size(); }
+std::size_t LayerOrder::RankOfIndex(std::size_t index) const {
+  Order();
+  for (const Entry* hidden : templates_) index += hidden->second <= index;
+  return index;
+}
+
+std::size_t LayerOrder::LayerCount() const { return ranks_.size() - templates_.size(); }
 
 std::string LayerOrder::LayerNameAt(std::size_t index) const {
-  const std::vector<std::size_t>& visible = GetRanks().visible;
-  return index < visible.size() ? layerOrder_[visible[index]] : std::string();
+  return index < LayerCount() ? Order()[RankOfIndex(index)]->first : std::string();
 }
 
 int LayerOrder::LayerIndex(std::string_view name) const {
   const std::string* aliased = context_.nodes->HasNodeNamed(name) ? nullptr : context_.nodes->FindLayerAlias(name);
-  const auto& layers = GetRanks().layers;
-  const auto found = layers.find(aliased ? std::string_view(*aliased) : name);
-  return found == layers.end() ? -1 : found->second.visible;
+  if (aliased) name = *aliased;
+  const std::optional<std::size_t> rank = IsTemplate(name) ? std::nullopt : NodeRank(name);
+  if (!rank) return -1;
+  const auto hiddenBefore = std::ranges::lower_bound(templates_, *rank, {}, &Entry::second) - templates_.begin();
+  return static_cast<int>(*rank) - static_cast<int>(hiddenBefore);
 }
 
 std::optional<std::size_t> LayerOrder::NodeRank(std::string_view layer) const {
-  const auto& layers = GetRanks().layers;
-  const auto found = layers.find(layer);
-  return found == layers.end() ? std::nullopt : std::optional(found->second.all);
+  Order();
+  const std::size_t* const rank = Find(ranks_, layer);
+  return rank ? std::optional(*rank) : std::nullopt;
+}
+
+const std::string* LayerOrder::FirstLayerOf(const StringSet& layers) const {
+  // One of many soon turns up from the front; a few are asked for their ranks.
+  constexpr std::size_t kFew = 16;
+  std::size_t first = Order().size();
+  if (layers.size() > kFew) {
+    for (first = 0; first < order_.size() && !layers.contains(order_[first]->first);) ++first;
+  } else {
+    for (const std::string& layer : layers) first = std::min(first, NodeRank(layer).value_or(first));
+  }
+  return first < order_.size() ? &order_[first]->first : nullptr;
 }
 
 bool LayerOrder::SortLayer(std::string_view name, int index) {
@@ -100,14 +119,14 @@ bool LayerOrder::SortLayer(std::string_view name, int index) {
 
   const int target = std::clamp(index, 0, static_cast<int>(LayerCount()) - 1);
   if (target != current) {
-    const std::vector<std::size_t>& visible = GetRanks().visible;
-    const auto from = layerOrder_.begin() + static_cast<std::ptrdiff_t>(visible[static_cast<std::size_t>(current)]);
-    const auto to = layerOrder_.begin() + static_cast<std::ptrdiff_t>(visible[static_cast<std::size_t>(target)]);
+    const std::size_t fromRank = *NodeRank(layer), toRank = RankOfIndex(static_cast<std::size_t>(target));
+    const auto from = order_.begin() + static_cast<std::ptrdiff_t>(fromRank);
+    const auto to = order_.begin() + static_cast<std::ptrdiff_t>(toRank);
     if (current < target)
       std::rotate(from, from + 1, to + 1);
     else
       std::rotate(to, from, from + 1);
-    OrderChanged();
+    OrderChanged(std::min(fromRank, toRank));
   }
   const bool movedInGraph = node->Parent() && SortBesideSiblings(layer, *node);
   return movedInGraph || target != current;
@@ -121,9 +140,9 @@ bool LayerOrder::SortBesideSiblings(std::string_view layer, const SceneNode& nod
   };
   const std::size_t place = *NodeRank(layer);
   const SceneNode* sibling = nullptr;
-  for (std::size_t i = place; i-- > 0 && !sibling;) sibling = findSibling(layerOrder_[i]);
+  for (std::size_t i = place; i-- > 0 && !sibling;) sibling = findSibling(order_[i]->first);
   const std::ptrdiff_t behind = sibling ? 1 : 0;
-  for (std::size_t i = place + 1; i < layerOrder_.size() && !sibling; ++i) sibling = findSibling(layerOrder_[i]);
+  for (std::size_t i = place + 1; i < order_.size() && !sibling; ++i) sibling = findSibling(order_[i]->first);
   if (!sibling) return false;
 
   const std::ptrdiff_t siblingIndex = SiblingIndex(*sibling);
@@ -168,18 +187,21 @@ Vector3f LayerOrder::NodeSortingOrigin(const SceneNode& node) const {
 }
 
 void LayerOrder::ForgetLayer(std::string_view layer) {
-  std::erase(layerOrder_, layer);
   Erase(nodeSortOrders_, layer);
-  OrderChanged();
+  const auto entry = ranks_.find(layer);
+  if (entry == ranks_.end()) return;
+  if (order_[entry->second] != &*entry) Order();  // gaps move nobody, so it seldom comes to this
+  order_[entry->second] = nullptr;
+  std::erase(templates_, &*entry);
+  OrderChanged(entry->second);
+  ranks_.erase(entry);
 }
 
 void LayerOrder::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
   const std::optional<std::size_t> rank = NodeRank(layer);
   if (!rank) return;
-  restorers.push_back([this, name = std::string(layer), place = *rank] {
-    layerOrder_.insert(layerOrder_.begin() + static_cast<std::ptrdiff_t>(std::min(place, layerOrder_.size())), name);
-    OrderChanged();
-  });
+  restorers.push_back(
+      [this, name = std::string(layer), place = *rank] { Insert(name, std::min(place, Order().size())); });
 }
 
 }  // namespace zadaradud

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "Runtime/Layers/LayerRestorers.h"
@@ -30,7 +30,7 @@ class LayerOrder {
   int LayerIndex(std::string_view name) const;       // -1 for none
   bool SortLayer(std::string_view name, int index);
   std::optional<std::size_t> NodeRank(std::string_view layer) const;  // the position with all of them
-  const std::vector<std::string>& AllLayers() const { return layerOrder_; }
+  const std::string* FirstLayerOf(const StringSet& layers) const;     // null when none of them is here
 
   // Among the nodes of the same parent.
   std::int32_t NodeSiblingIndex(std::string_view name) const;
@@ -49,21 +49,20 @@ class LayerOrder {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
-  struct Ranks {
-    struct Rank {
-      std::size_t all;
-      int visible;  // -1 for a template
-    };
-    std::unordered_map<std::string_view, Rank> layers;
-    std::vector<std::size_t> visible;  // positions in layerOrder_
-  };
-  const Ranks& GetRanks() const;
-  void OrderChanged();  // after every change of layerOrder_
+  using Entry = std::pair<const std::string, std::size_t>;  // a name and its rank
+
+  const std::vector<Entry*>& Order() const;  // closes the gaps first, and makes all ranks right
+  void Insert(std::string name, std::size_t rank);
+  void OrderChanged(std::size_t from);  // the first rank that may be wrong now
+  std::size_t RankOfIndex(std::size_t index) const;
   bool SortBesideSiblings(std::string_view layer, const SceneNode& node);
 
   SceneRuntimeContext& context_;
-  std::vector<std::string> layerOrder_;
-  mutable std::optional<Ranks> ranks_;  // made when they are next asked for; its names are those of layerOrder_
+  // Layers come and go by the thousand: neither looks up another name, and ranks are counted when next asked for.
+  StringMap<std::size_t> ranks_;
+  mutable std::vector<Entry*> order_;            // of ranks_; null where a layer went
+  mutable std::size_t settled_ = 0;              // so many at its front are there, and know their ranks
+  mutable std::vector<const Entry*> templates_;  // by rank
   StringMap<std::int32_t> nodeSortOrders_;
 };
 

@@ -18,7 +18,6 @@
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/Layers/SoundLayers.h"
-#include "Runtime/Layers/TextureAnimations.h"
 #include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -54,7 +53,6 @@ void LayerRegistration::UnregisterNode(std::string_view name) {
   context_.effects->ForgetLayer(layer);
   context_.sounds->ForgetLayer(layer);
   context_.runtimeLayers->ForgetLayer(layer);
-  context_.sprites->ForgetLayer(layer);
   context_.videos->ForgetLayer(layer);
   context_.texts->ForgetLayer(layer);
 }

@@ -27,11 +27,14 @@ SceneNode* NodeRegistry::FindNode(std::string_view name) const {
 }
 
 void NodeRegistry::RegisterLayerAlias(std::string alias, std::string layer) {
-  layerAliases_.try_emplace(std::move(alias), std::move(layer));
+  if (layerAliases_.try_emplace(alias, layer).second) aliasesOfLayers_[std::move(layer)].push_back(std::move(alias));
 }
 
 void NodeRegistry::RemoveLayerAlias(std::string_view alias) {
-  if (const auto found = layerAliases_.find(alias); found != layerAliases_.end()) layerAliases_.erase(found);
+  const auto found = layerAliases_.find(alias);
+  if (found == layerAliases_.end()) return;
+  std::erase(aliasesOfLayers_[found->second], found->first);
+  layerAliases_.erase(found);
 }
 
 const std::string* NodeRegistry::FindLayerAlias(std::string_view alias) const { return Find(layerAliases_, alias); }
@@ -47,7 +50,8 @@ LayerRecord& NodeRegistry::Layer(std::string name) { return layers_[std::move(na
 
 void NodeRegistry::ForgetLayer(std::string_view layer) {
   Erase(layers_, layer);
-  std::erase_if(layerAliases_, [&](const auto& alias) { return alias.second == layer; });
+  if (const auto aliases = aliasesOfLayers_.extract(std::string(layer)))
+    for (const std::string& alias : aliases.mapped()) layerAliases_.erase(alias);
 }
 
 void NodeRegistry::SaveLayer(std::string_view layer, LayerRestorers& restorers) {

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Runtime/Layers/LayerRecord.h"
 #include "Runtime/Layers/LayerRestorers.h"
@@ -40,6 +41,7 @@ class NodeRegistry {
   SceneRuntimeContext& context_;
   StringMap<LayerRecord> layers_;
   StringMap<std::string> layerAliases_;
+  StringMap<std::vector<std::string>> aliasesOfLayers_;  // the same, the other way round
 };
 
 }  // namespace zadaradud

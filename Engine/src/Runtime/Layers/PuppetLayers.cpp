@@ -5,6 +5,7 @@ namespace zadaradud {
 
 void PuppetLayers::DispatchPuppetLayerEvents() {}
 void PuppetLayers::EvaluatePuppetPoses() {}
+WPPuppetLayer* PuppetLayers::FindPuppetLayer(std::string_view) { return nullptr; }
 bool PuppetLayers::HasPuppets() const { return false; }
 void PuppetLayers::SetPuppetRootMotion(std::string_view, bool) {}
 void PuppetLayers::ForgetLayer(std::string_view) {}

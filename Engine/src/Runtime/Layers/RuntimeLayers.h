@@ -1,56 +1,72 @@
-// Layers that scripts make and destroy while the scene runs. A new one is a copy of a template, which the parser builds
-// when it is first asked for.
-//
-// Built so far: what was taken out of the scene is kept for as long as the renderer may draw it (RetiredLayers.cpp).
-// The rest is only declared.
+// Layers that scripts make and destroy while the scene runs. A new picture is a copy of a template, which the parser
+// builds when it is first asked for. A destroyed layer is gone for scripts at once, and is kept for as long as the
+// renderer may draw it (RetiredLayers.cpp).
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Runtime/Layers/LayerRestorers.h"
+#include "Runtime/Layers/LayerTemplates.h"
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
 class SceneNode;
 class SceneRuntimeContext;
 
+inline constexpr std::string_view kTemplateLayerPrefix = "__we_template_";  // and the path: the name of a template
+
 class RuntimeLayers {
  public:
-  // Builds the layer outside the scene and registers it as a template; false when it can't.
-  using TemplateLoader = std::function<bool(std::string_view path)>;
+  using TemplateLoader = LayerTemplates::Loader;
 
   explicit RuntimeLayers(SceneRuntimeContext& context) : context_(context) {}
 
-  void SetLayerTemplateLoader(TemplateLoader loader);
+  void SetLayerTemplateLoader(TemplateLoader loader) { templates_.SetLoader(std::move(loader)); }
   void RegisterLayerTemplate(std::string path, std::shared_ptr<SceneNode> node, const Vector2f& size);
-  void ReportUnsupportedLayerTemplate(std::string_view path);
+  void ReportUnsupportedLayerTemplate(std::string_view path) { templates_.ReportUnsupported(path); }
 
   // The new layer's name; empty when it can't be made.
   std::string CreateLayerFromTemplate(std::string_view path, std::string_view creator, std::string_view workshopId);
-  // Only layers made at run time. Appends the names of all layers that went with it.
+  // Only layers made at run time, with all that hangs on them. Appends the names of those that went.
   bool DestroyLayer(std::string_view name, std::vector<std::string>* removed);
+  // False for a node outside the scene, and for one that is being destroyed: the last handlers of its scripts must hang
+  // nothing on it, and can't take it away.
+  bool Stays(const SceneNode& node) const;
+
   // Keeps what was taken out of the scene until the renderer no longer draws it.
   void RetireLayer(std::shared_ptr<SceneNode> root);
   void RetireImage(std::string name);
-  void ReleaseRetiredLayers();
+  void ReleaseRetiredLayers();  // between frames, when no script runs
 
-  // For the other makers of layers: notes that scripts may destroy it, and numbers what is made.
-  void NoteGeneratedLayer(std::string name);
-  std::uint64_t NextGeneratedLayerNumber();
-  std::int32_t NextGeneratedNodeId();
+  // For the other makers of layers. A new one hangs beside its creator; the context must have its scene.
+  SceneNode& ParentForNewLayer(std::string_view creator) const;
+  void NoteGeneratedLayer(std::string name) { generatedLayers_.insert(std::move(name)); }  // scripts may destroy it
+  std::uint64_t NextGeneratedLayerNumber() { return generatedLayerCounter_++; }
+  std::int32_t NextGeneratedNodeId() { return static_cast<std::int32_t>(generatedNodeIdCounter_++); }
 
   // For LayerRegistration.
   void ForgetLayer(std::string_view layer);
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
+  void CopyRecords(const SceneNode& original, SceneNode& copy);
+  std::vector<std::string> LayersBelow(const SceneNode& root) const;
+  void EndLayer(const std::string& name);
+
   SceneRuntimeContext& context_;
+  LayerTemplates templates_;
+  StringMap<std::string> layerTemplatePaths_;  // of templates, and of their copies
+  StringSet generatedLayers_;
+  std::uint64_t generatedLayerCounter_ = 1;
+  std::uint32_t generatedNodeIdCounter_ = 0x50000000;  // apart from the ids of documents
+  std::vector<const SceneNode*> going_;                // a handler of one may destroy another
+
   std::vector<std::shared_ptr<SceneNode>> retiredLayers_;
   std::vector<std::string> retiredImages_;
 };

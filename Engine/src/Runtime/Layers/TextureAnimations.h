@@ -1,6 +1,4 @@
 // The sprite sheets of layers, as scripts play them. The commands wait in the node until it is drawn next.
-//
-// Not built yet, only declared.
 #pragma once
 
 #include <cstddef>
@@ -33,9 +31,6 @@ class TextureAnimations {
   bool NodeTextureAnimationPlaying(std::string_view name) const;
   double NodeTextureAnimationRate(std::string_view name) const;
   bool SetNodeTextureAnimationRate(std::string_view name, double rate);
-
-  // For LayerRegistration.
-  void ForgetLayer(std::string_view layer);
 
  private:
   SceneRuntimeContext& context_;

@@ -14,12 +14,13 @@ namespace zadaradud {
 
 void ScriptSchedule::RegisterScriptedValue(ScriptedDynamicValue* value) {
   if (!value) return;
+  value->cursor = {.layer = value->layer()};
   scriptedValues_.push_back(value);
   tickOrderDirty_ = true;
 }
 
 void ScriptSchedule::UnregisterScriptedValue(ScriptedDynamicValue* value) {
-  if (!value) return;
+  if (!value || std::exchange(value->cursor.ended, true)) return;
   std::ranges::replace(scriptedValues_, value, nullptr);
   std::ranges::replace(scriptTickOrder_, value, nullptr);
   tickOrderDirty_ = true;
@@ -31,12 +32,24 @@ void ScriptSchedule::RegisterSceneScript(std::string layer, std::string source) 
   std::unique_ptr<ISceneScriptProgram> program =
       engine->CreateSceneScriptProgram(context_, std::move(layer), std::move(source),
                                        context_.properties->projectProperties(), context_.input->hostContext());
-  if (program && program->Valid()) sceneScripts_.push_back({std::move(program)});
+  if (!program || !program->Valid()) return;
+  const CursorListener cursor{.layer = program->LayerName()};
+  sceneScripts_.push_back(std::make_unique<SceneScript>(SceneScript{std::move(program), cursor}));
+}
+
+std::size_t ScriptSchedule::sceneScriptCount() const {
+  const auto isThere = [](const auto& slot) { return slot != nullptr; };
+  return static_cast<std::size_t>(std::ranges::count_if(scriptedValues_, isThere) +
+                                  std::ranges::count_if(sceneScripts_, isThere));
+}
+
+bool ScriptSchedule::HasPendingScripts() const {
+  return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value && !value->Initialised(); });
 }
 
 bool ScriptSchedule::HasScripts() const {
   return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value && value->program(); }) ||
-         std::ranges::any_of(sceneScripts_, [](const SceneScript& script) { return script.program != nullptr; });
+         std::ranges::any_of(sceneScripts_, [](const auto& script) { return script != nullptr; });
 }
 
 std::size_t ScriptSchedule::ScriptRank(const ScriptedDynamicValue* value) const {
@@ -55,9 +68,7 @@ std::vector<std::size_t> ScriptSchedule::InLayerOrder(
 }
 
 void ScriptSchedule::StartPendingScripts() {
-  if (context_.TearingDown()) return;
-  const auto isPending = [](const ScriptedDynamicValue* value) { return value && !value->Initialised(); };
-  if (std::ranges::none_of(scriptedValues_, isPending)) return;
+  if (context_.TearingDown() || !HasPendingScripts()) return;
 
   // An init may destroy other values. Their places stay empty, while their addresses may be taken anew.
   const std::vector<std::size_t> pending =
@@ -83,10 +94,13 @@ void ScriptSchedule::RunPropertyScripts() {
 }
 
 void ScriptSchedule::RunSceneScripts() {
-  endedPrograms_.clear();
+  if (!endedScripts_.empty()) {  // no script is being called now, and no loop over them is running
+    endedScripts_.clear();
+    std::erase(sceneScripts_, nullptr);
+  }
   const ScriptHostContext& host = context_.input->hostContext();
   for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
-    if (ISceneScriptProgram* program = sceneScripts_[i].program.get()) program->Tick(host);
+    if (const SceneScript* script = sceneScripts_[i].get()) script->program->Tick(host);
 }
 
 void ScriptSchedule::TellAll(const Call& call) {
@@ -95,7 +109,7 @@ void ScriptSchedule::TellAll(const Call& call) {
     if (value && value->program()) call(*value->program());
   }
   for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
-    if (ISceneScriptProgram* program = sceneScripts_[i].program.get()) call(*program);
+    if (const SceneScript* script = sceneScripts_[i].get()) call(*script->program);
 }
 
 void ScriptSchedule::TellLayer(std::string_view layer, const Call& call) {
@@ -104,9 +118,20 @@ void ScriptSchedule::TellLayer(std::string_view layer, const Call& call) {
     if (value && value->layer() == layer && value->program()) call(*value->program());
   }
   for (std::size_t i = 0; i < sceneScripts_.size(); ++i) {
-    ISceneScriptProgram* program = sceneScripts_[i].program.get();
-    if (program && program->LayerName() == layer) call(*program);
+    const SceneScript* script = sceneScripts_[i].get();
+    if (script && script->cursor.layer == layer) call(*script->program);
   }
+}
+
+void ScriptSchedule::VisitListeners(std::uint8_t events,
+                                    const std::function<void(IScriptProgram&, CursorListener&)>& visit) {
+  for (std::size_t i = 0; i < scriptedValues_.size(); ++i) {
+    ScriptedDynamicValue* const value = scriptedValues_[i];
+    IPropertyScriptProgram* const program = value ? value->program() : nullptr;
+    if (program && (program->CursorHandlerMask() & events) && value->Initialised()) visit(*program, value->cursor);
+  }
+  for (std::size_t i = 0; i < sceneScripts_.size(); ++i)
+    if (SceneScript* const script = sceneScripts_[i].get()) visit(*script->program, script->cursor);
 }
 
 void ScriptSchedule::DestroyScripts() {
@@ -122,8 +147,10 @@ bool ScriptSchedule::EndScriptedValue(std::size_t place) {
 }
 
 bool ScriptSchedule::EndSceneScript(std::size_t place) {
-  if (!sceneScripts_[place].program) return false;
-  endedPrograms_.emplace_back(std::move(sceneScripts_[place].program))->Destroy();
+  if (!sceneScripts_[place]) return false;
+  SceneScript& script = *endedScripts_.emplace_back(std::move(sceneScripts_[place]));
+  script.cursor.ended = true;
+  script.program->Destroy();
   return true;
 }
 
@@ -132,7 +159,7 @@ void ScriptSchedule::ForgetLayerScripts(const std::string& layer) {
   for (std::size_t i = 0; i < scriptedValues_.size(); ++i)
     if (scriptedValues_[i] && scriptedValues_[i]->layer() == layer) EndScriptedValue(i);
   for (std::size_t i = 0; i < sceneScripts_.size(); ++i)
-    if (sceneScripts_[i].program && sceneScripts_[i].program->LayerName() == layer) EndSceneScript(i);
+    if (sceneScripts_[i] && sceneScripts_[i]->cursor.layer == layer) EndSceneScript(i);
 }
 
 std::size_t ScriptSchedule::TrimScriptsTo(std::size_t valueCount, std::size_t scriptCount) {

@@ -3,12 +3,14 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Runtime/Scripts/CursorListener.h"
 #include "Scripting/IScriptEngine.h"
 
 namespace zadaradud {
@@ -26,8 +28,10 @@ class ScriptSchedule {
   void RegisterScriptedValue(ScriptedDynamicValue* value);
   void UnregisterScriptedValue(ScriptedDynamicValue* value);
   void RegisterSceneScript(std::string layer, std::string source);
-  std::size_t sceneScriptCount() const { return sceneScripts_.size(); }
-  bool HasScripts() const;  // that run: a value whose script didn't start is like any other
+  std::size_t sceneScriptCount() const;  // of values and of layers
+  bool HasScripts() const;               // that run: a value whose script didn't start is like any other
+
+  bool HasPendingScripts() const;  // of values, that have not run their init
 
   // The steps of a frame. All values that start in it run their init before the first of them gets its notices.
   void StartPendingScripts();
@@ -42,6 +46,8 @@ class ScriptSchedule {
   // The scripts of values first, then those of layers, each in the order of registration.
   void TellAll(const Call& call);
   void TellLayer(std::string_view layer, const Call& call);  // also those that the call adds
+  // The same, with those that the call adds. Of values, only the started scripts that handle one of the cursor events.
+  void VisitListeners(std::uint8_t events, const std::function<void(IScriptProgram&, CursorListener&)>& visit);
 
   void DestroyScripts();  // runs their destroy handlers; they stay registered
 
@@ -58,8 +64,8 @@ class ScriptSchedule {
 
  private:
   struct SceneScript {
-    std::unique_ptr<ISceneScriptProgram> program;  // null once its layer is gone
-    bool hovered = false;
+    std::unique_ptr<ISceneScriptProgram> program;
+    CursorListener cursor;
   };
 
   // Places in scriptedValues_.
@@ -72,8 +78,8 @@ class ScriptSchedule {
   std::vector<ScriptedDynamicValue*> scriptedValues_;  // in the order of registration
   std::vector<ScriptedDynamicValue*> scriptTickOrder_;
   bool tickOrderDirty_ = true;
-  std::vector<SceneScript> sceneScripts_;
-  std::vector<std::unique_ptr<ISceneScriptProgram>> endedPrograms_;  // a call of theirs may still be open
+  std::vector<std::unique_ptr<SceneScript>> sceneScripts_;
+  std::vector<std::unique_ptr<SceneScript>> endedScripts_;  // a call of theirs may still be open
   std::vector<std::string> scriptErrors_;
 };
 

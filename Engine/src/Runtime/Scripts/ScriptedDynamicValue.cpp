@@ -33,6 +33,7 @@ ScriptedDynamicValue::ScriptedDynamicValue(SceneRuntimeContext& context, std::st
       layer_(std::move(site.layer)),
       properties_(std::move(properties)) {
   update(initial);
+  cursor.layer = layer_;
 
   PropertyScriptRequest request{.script = script,
                                 .name = layer_,

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "Runtime/DynamicValue.h"
+#include "Runtime/Scripts/CursorListener.h"
 #include "Scripting/IScriptEngine.h"
 
 namespace zadaradud {
@@ -39,6 +40,8 @@ class ScriptedDynamicValue : public DynamicValue {
   void RunInit();            // once, and before the first evaluation; gives the value that the script starts with
   void RunUserNotices();     // tells the script the user's choices, after init
   void reevaluate();         // takes what the script's update gives; called in every frame
+
+  CursorListener cursor;
 
  private:
   class Call;

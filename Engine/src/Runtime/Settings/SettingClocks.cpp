@@ -6,6 +6,7 @@
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Settings/LiveValues.h"
 
 namespace zadaradud {
 
@@ -15,7 +16,7 @@ SettingClocks::Playback SettingClocks::RegisterScalarAnimation(std::string_view 
       if (named.name == name && named.playback->animation.name == curve.name) return named.playback;
   }
   auto playback = std::make_shared<ScalarAnimationPlayback>(std::move(curve));
-  scalarAnimations_.push_back({std::string(name), playback});
+  scalarAnimations_.push_back({std::string(name), playback, context_.values->owner()});
   registered_.insert(playback.get());
   return playback;
 }
@@ -28,13 +29,13 @@ SettingClocks::Playback SettingClocks::RegisterSettingClock(ScalarAnimation curv
 std::string SettingClocks::RegisterSettingAnimation(Playback playback) {
   if (!playback) return {};
   std::string key = "setting:" + std::to_string(NextKeyNumber());
-  settingAnimations_.emplace(key, std::move(playback));
+  settingAnimations_.emplace(key, NamedPlayback{key, std::move(playback), context_.values->owner()});
   return key;
 }
 
 ScalarAnimationPlayback* SettingClocks::FindSettingAnimation(std::string_view key) const {
-  const Playback* playback = Find(settingAnimations_, key);
-  return playback ? playback->get() : nullptr;
+  const NamedPlayback* named = Find(settingAnimations_, key);
+  return named ? named->playback.get() : nullptr;
 }
 
 ScalarAnimationPlayback* SettingClocks::FindScalarAnimation(std::string_view layer, std::string_view name) const {
@@ -87,6 +88,16 @@ void SettingClocks::DispatchPendingAnimationEvents() {
     if (IScriptEngine* engine = context_.scriptEngine())
       engine->RunAnimationEventCallbacks(host, event.passed.name, event.passed.frame);
   }
+}
+
+void SettingClocks::ForgetAnimations(std::string_view layer, std::uint64_t owner) {
+  const auto goes = [&](const NamedPlayback& named) {
+    return named.name == layer || (owner != LiveValues::kScene && named.owner == owner);
+  };
+  for (const NamedPlayback& named : scalarAnimations_)
+    if (goes(named)) registered_.erase(named.playback.get());
+  std::erase_if(scalarAnimations_, goes);
+  std::erase_if(settingAnimations_, [&](const auto& setting) { return goes(setting.second); });
 }
 
 void SettingClocks::TrimAnimations(std::size_t count) {

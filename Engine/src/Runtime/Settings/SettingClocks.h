@@ -44,6 +44,9 @@ class SettingClocks {
   bool AnyRuns() const;
   void DispatchPendingAnimationEvents();
 
+  // Of a destroyed layer: those under its name, and those that were registered for that owner of live values.
+  void ForgetAnimations(std::string_view layer, std::uint64_t owner);
+
   // For LayerRegistration.
   std::size_t AnimationCount() const { return scalarAnimations_.size(); }
   void TrimAnimations(std::size_t count);
@@ -52,12 +55,13 @@ class SettingClocks {
   struct NamedPlayback {
     std::string name;  // of the layer, or a key made up for it
     Playback playback;
+    std::uint64_t owner;
   };
 
   SceneRuntimeContext& context_;
   std::vector<NamedPlayback> scalarAnimations_;  // in the order of registration
   std::unordered_set<const ScalarAnimationPlayback*> registered_;
-  StringMap<Playback> settingAnimations_;
+  StringMap<NamedPlayback> settingAnimations_;
   std::uint64_t nextKeyNumber_ = 1;
 };
 

@@ -27,6 +27,7 @@ namespace {
 constexpr std::uint32_t kParticles = 0x4;
 constexpr std::uint32_t kNotJudged = RenderStatus::kNotJudged;
 constexpr std::uint32_t kNothingShownYet = 0x4000;
+constexpr std::uint32_t kParallax = 0x10000;
 
 constexpr float kShortestStep = 0.0001f, kLongestStep = 0.25f;  // seconds
 
@@ -174,7 +175,10 @@ bool RenderHandler::buildRenderGraph(std::string& error) {
 std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
   if (!scene_ || !rendererReady() || !graph_) return kNotJudged;
   if (!scene_->firstFramePresented) return kNothingShownYet;
-  return SceneDemandReasonsFromShaderInputs(renderer_->ShaderUpdateDemandReasons()) |
+  const std::uint32_t inputs = renderer_->ShaderUpdateDemandReasons();
+  const IShaderValueUpdater* const uniforms = scene_->shaderValueUpdater.get();
+  return SceneDemandReasonsFromShaderInputs(inputs) |
+         (SceneShaderInputsUsePointer(inputs) && uniforms && uniforms->ParallaxUnderWay() ? kParallax : 0) |
          (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
          (scene_->particles && scene_->particles->Active() ? kParticles : 0);
 }

@@ -1,11 +1,14 @@
 #include <algorithm>
 
+#include "Runtime/GeneralSettings.h"
+#include "Runtime/SceneRuntimeContext.h"
 #include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/MetalRender/MetalRenderImpl.h"
 #include "Scene/MetalRender/Passes/GraphDemand.h"
 #include "Scene/MetalRender/Passes/PassDescriptions.h"
 #include "Scene/MetalRender/Passes/SupportChecks.h"
+#include "Scene/RenderCommon/SceneToRenderGraph.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud::metal {
@@ -57,10 +60,19 @@ bool MetalRender::Impl::compile(Scene& scene, rg::RenderGraph& renderGraph) {
   return true;
 }
 
-bool MetalRender::Impl::prepareGraph(Scene& scene, const rg::RenderGraph& renderGraph, std::string& error) {
+bool MetalRender::Impl::prepareGraph(Scene& scene, rg::RenderGraph& renderGraph, std::string& error) {
   TellSurfaceSize(scene, surface);
   sizing.alignWindow(scene, renderGraph);
   sizing.resolve(scene);
+  if (bloomFollowedSize(scene)) {
+    const std::unique_ptr<rg::RenderGraph> resized = sceneToRenderGraph(scene);
+    if (!resized) {
+      error = "the resized HDR scene produced no render graph";
+      return false;
+    }
+    renderGraph = std::move(*resized);
+    sizing.resolve(scene);
+  }
 
   error = MetalGraphRejection(scene, renderGraph);
   if (!error.empty() || !BuildScenePassDescriptions(scene, renderGraph, graph.passes, error)) return false;
@@ -75,6 +87,11 @@ bool MetalRender::Impl::prepareGraph(Scene& scene, const rg::RenderGraph& render
   TellScreenSize(scene, sizing);
   graph.demandReasons = ComputeDemandReasons(scene, graph, targets);
   return true;
+}
+
+// Bloom in high dynamic range has as many levels as the picture can be halved to. True when its passes are others now.
+bool MetalRender::Impl::bloomFollowedSize(Scene& scene) {
+  return scene.hdr && scene.runtime && scene.runtime->general->RefreshSceneGeneralPostProcesses();
 }
 
 // Also what copies need: they are drawn where their ends differ.

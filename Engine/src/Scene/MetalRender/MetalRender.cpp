@@ -150,7 +150,9 @@ PosterResult MetalRender::ServicePosterRequest(Scene&) {
   return ready ? PosterResult::NotWanted : PosterResult::NotReady;
 }
 
-bool MetalRender::ResizeRenderTargets(Scene& scene) { return impl_->resizeTargets(scene); }
+bool MetalRender::ResizeRenderTargets(Scene& scene) {
+  return impl_->resizeTargets(scene) && !Impl::bloomFollowedSize(scene);
+}
 
 bool MetalRender::ApplyRenderScale(Scene& scene, rg::RenderGraph& graph, double scale, SceneResolution resolution) {
   if (!std::isfinite(scale) || scale <= 0) return true;

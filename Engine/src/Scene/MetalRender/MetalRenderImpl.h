@@ -27,7 +27,8 @@ struct MetalRender::Impl {
   bool compile(Scene& scene, rg::RenderGraph& graph);
   bool resizeTargets(Scene& scene);
   struct PreparationEnd;
-  bool prepareGraph(Scene& scene, const rg::RenderGraph& graph, std::string& error);
+  bool prepareGraph(Scene& scene, rg::RenderGraph& graph, std::string& error);
+  static bool bloomFollowedSize(Scene& scene);
   bool allocateTargets(const Scene& scene, std::string& error);
   bool prepareDraws(Scene& scene, std::string& error);
 

@@ -23,10 +23,7 @@
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneCamera.h"
-#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
-#include "Scene/ScenePostProcess.h"
 #include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
@@ -38,11 +35,6 @@ using wpscene::WPSceneGeneral;
 using Color = std::array<float, 3>;
 
 Vector3f ToVector(const Color& color) { return {color[0], color[1], color[2]}; }
-
-// The fog grows from one density to another between two distances; shaders want the first of each and the difference.
-ShaderValue Range(float start, float end, float startDensity, float endDensity) {
-  return {start, end - start, startDensity, endDensity - startDensity};
-}
 
 // The settings of one kind of fog: start, end, and the density at each.
 struct FogRange {
@@ -102,7 +94,7 @@ class LiveSceneUniforms {
       runtime_.general->AliasSceneGeneralDriver(part.name, values.back().get());
     }
     runtime_.uniforms->RegisterSceneUniform(fog.uniform, std::move(values), [](std::span<const DynamicValue* const> v) {
-      return Range(v[0]->getFloat(), v[1]->getFloat(), v[2]->getFloat(), v[3]->getFloat());
+      return FogParams(v[0]->getFloat(), v[1]->getFloat(), v[2]->getFloat(), v[3]->getFloat());
     });
   }
 
@@ -115,10 +107,10 @@ void SetGlobalUniforms(ShaderValueMap& uniforms, const WPSceneGeneral& g) {
   uniforms["g_LightSkylightColor"] = ToVector(g.skylightcolor);
   uniforms["g_FogDistanceColor"] = ToVector(g.fogdistancecolor);
   uniforms["g_FogDistanceParams"] =
-      Range(g.fogdistancestart, g.fogdistanceend, g.fogdistancestartdensity, g.fogdistanceenddensity);
+      FogParams(g.fogdistancestart, g.fogdistanceend, g.fogdistancestartdensity, g.fogdistanceenddensity);
   uniforms["g_FogHeightColor"] = ToVector(g.fogheightcolor);
   uniforms["g_FogHeightParams"] =
-      Range(g.fogheightstart, g.fogheightend, g.fogheightstartdensity, g.fogheightenddensity);
+      FogParams(g.fogheightstart, g.fogheightend, g.fogheightstartdensity, g.fogheightenddensity);
 }
 
 void BindCameraShake(SceneRuntimeContext& runtime, const WPSceneGeneral& g) {
@@ -160,12 +152,6 @@ void ApplyCameraParallax(ParseContext& ctx, WPSceneGeneral& g) {
        {"cameraparallaxdelay", g.cameraparallaxdelay},
        {"cameraparallaxmouseinfluence", g.cameraparallaxmouseinfluence}}};
   for (const auto& [name, value] : seeds) runtime->general->SeedSceneGeneralValue(name, {&value, 1});
-}
-
-void AddMaterials(SceneRuntimeContext& runtime, const SceneMesh* mesh) {
-  if (!mesh) return;
-  for (const std::shared_ptr<SceneMaterial>& material : mesh->materials)
-    if (material) runtime.uniforms->AddSceneUniformMaterial(material);
 }
 
 }  // namespace
@@ -236,29 +222,9 @@ void FollowSchemeBorderColor(Scene& scene) {
 }
 
 void AddLiveSceneUniformMaterials(Scene& scene, const SceneNode& start) {
-  if (!scene.runtime || !scene.runtime->uniforms->HasSceneUniforms()) return;
-  std::vector<const SceneNode*> nodes{&start};
-  for (std::size_t i = 0; i < nodes.size(); ++i) {
-    AddMaterials(*scene.runtime, nodes[i]->mesh.get());
-    for (const std::shared_ptr<SceneNode>& child : nodes[i]->Children()) nodes.push_back(child.get());
-  }
+  if (scene.runtime) scene.runtime->uniforms->AddSceneUniformMaterials(start);
 }
 
-void AddLiveSceneUniformMaterials(Scene& scene) {
-  if (!scene.runtime || !scene.runtime->uniforms->HasSceneUniforms()) return;
-  AddLiveSceneUniformMaterials(scene, *scene.sceneGraph);
-  for (const auto& [name, camera] : scene.cameras) {
-    const SceneImageEffectLayer* const chain = camera->effectLayer.get();
-    if (!chain) continue;
-    for (std::size_t i = 0; i < chain->EffectCount(); ++i)
-      for (const SceneImageEffectNode& pass : chain->GetEffect(i)->passes)
-        AddMaterials(*scene.runtime, pass.node->mesh.get());
-    AddMaterials(*scene.runtime, chain->FinalNode().mesh.get());
-  }
-  for (const std::shared_ptr<ScenePostProcess>& process : scene.postProcess)
-    for (const auto& step : process->steps)
-      if (const auto* pass = std::get_if<ScenePostProcessPass>(&step))
-        AddMaterials(*scene.runtime, pass->node->mesh.get());
-}
+void AddLiveSceneUniformMaterials(Scene& scene) { AddLiveSceneUniformMaterials(scene, *scene.sceneGraph); }
 
 }  // namespace zadaradud

@@ -27,9 +27,10 @@ SceneLightConfig ParseSceneLightConfig(const nlohmann::json& config, bool shadow
 // The border around the picture takes the wallpaper's own colour, the user property "schemecolor".
 void FollowSchemeBorderColor(Scene& scene);
 
-// Hands the materials below a node to the uniforms that have one value for the whole scene.
+// Hands the materials below a node, and those of effects and post-processing, to the uniforms that have one value for
+// the whole scene.
 void AddLiveSceneUniformMaterials(Scene& scene, const SceneNode& start);
-// All materials of the scene, those of effects and post-processing too.
+// The same from the root.
 void AddLiveSceneUniformMaterials(Scene& scene);
 
 }  // namespace zadaradud

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <limits>
 
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
@@ -59,6 +60,13 @@ void WPShaderValueUpdater::SetRenderTargetBinding(SceneNode* node, std::uint32_t
     if (boundSlot == slot) name = target;
 }
 
+void WPShaderValueUpdater::CopyNodeData(const SceneNode* original, SceneNode* copy) {
+  const UniformRecords::Node* const record = records_.FindNode(original);
+  if (!record) return;
+  for (const UniformRecords::Pass& pass : record->passes)
+    if (pass.data) records_.SetData(copy, pass.index, *pass.data);
+}
+
 void WPShaderValueUpdater::ForgetNode(const SceneNode* node) {
   if (!node) return;
   records_.Forget(node);
@@ -94,11 +102,23 @@ void WPShaderValueUpdater::FrameBegin() {
   if (!scene_.runtime) frame_.puppets.Update();  // otherwise the context says when
   frame_.dayFraction = FractionOfDay(wallClock_(), frame_.dayFraction);
   frame_.lastPointer = std::exchange(frame_.pointer, pointerInput_);
-  const double factor = FollowFactor(cameraParallaxDelay, scene_.frameTime);
+  frame_.smoothedPointer = SmoothedPointerAfter(scene_.frameTime);
+}
+
+Vector2f WPShaderValueUpdater::SmoothedPointerAfter(double step) const {
+  const double factor = FollowFactor(cameraParallaxDelay, step);
+  Vector2f pointer;
   for (int i = 0; i < 2; ++i) {
     const double at = frame_.smoothedPointer[i], target = std::clamp(pointerInput_[i], 0.0f, 1.0f);
-    frame_.smoothedPointer[i] = static_cast<float>(at + (target - at) * factor);
+    pointer[i] = static_cast<float>(at + (target - at) * factor);
   }
+  return pointer;
+}
+
+bool WPShaderValueUpdater::ParallaxUnderWay() const {
+  constexpr float kNearEnough = 2e-5f;  // of the canvas: far less than a pixel
+  const Vector2f at = frame_.smoothedPointer, target = SmoothedPointerAfter(std::numeric_limits<float>::max());
+  return FollowsPointer() && linalg::Norm(target - at) > kNearEnough && SmoothedPointerAfter(scene_.frameTime) != at;
 }
 
 void WPShaderValueUpdater::UpdateAttachmentsAfterPose() { frame_.puppets.Update(); }

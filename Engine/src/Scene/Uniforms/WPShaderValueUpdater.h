@@ -62,10 +62,12 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) override;
   std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
   std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) override;
+  void CopyNodeData(const SceneNode* original, SceneNode* copy) override;
   void ForgetNode(const SceneNode* node) override;
   bool SetNodeParallaxDepth(SceneNode* node, float x, float y) override;
   Vector2f NodeParallaxDepth(const SceneNode* node) const override;
   void SetUserMouseParallax(bool on) override;
+  bool ParallaxUnderWay() const override;
   void FrameEnd() override;
   void MouseInput(double x, double y) override;
   void MouseButtonsInput(std::uint32_t mask) override;
@@ -92,6 +94,8 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   std::optional<Vector2f> ParallaxMovesDraw(const SceneNode& node, std::uint32_t pass, std::string_view camera,
                                             const UniformRecords::Draw& record) const;
   Vector2f ParallaxPosition() const;
+
+  Vector2f SmoothedPointerAfter(double step) const;
 
   Scene& scene_;
   const WallClock wallClock_;

@@ -9,6 +9,7 @@
 #include "Runtime/Layers/LayerNames.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/LiveValues.h"
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/LoadImageEntry.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
@@ -131,6 +132,8 @@ void BuildLayers(ParseContext& ctx, const wpscene::WPSceneGeneral& general, cons
     }
     const std::string authoredName = AuthoredName(objects[i]);
     const ParseObjectScope scope(plan.id, authoredName.empty() ? plan.name : authoredName);
+    std::optional<LiveValues::OfLayer> owner;
+    if (ctx.scene->runtime) owner.emplace(*ctx.scene->runtime->values, plan.name);
     const std::size_t prewarmed = ctx.prewarmQueue.size();
     bool built = false;
     try {

@@ -9,6 +9,7 @@
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
 
 namespace zadaradud {
@@ -100,13 +101,19 @@ void RegisterCursorHitMask(ParseContext& ctx, const ImageLayer& layer) {
     if (NodeHitMask mask = MaskOf(image); !mask.cells.empty())
       runtime.layers->RegisterNodeHitMask(name, std::move(mask));
   };
-  // The renderer decodes the picture before the layer is first seen. A scene that runs already may have it by now.
+  // The renderer decodes the picture before the layer is first seen. A scene that runs already may have it by now, and
+  // a hidden layer hears the cursor without being drawn.
   auto* const images = dynamic_cast<RuntimeImageSource*>(scene.imageSource.get());
-  if (images && !ctx.runtimeBuild && IsDrawn(layer, textures[0])) {
-    images->LookAtNextParse(textures[0], registerMask);
-  } else if (const std::shared_ptr<Image> image = scene.imageSource->Parse(textures[0])) {
-    registerMask(*image);
-  }
+  const auto decodeNow = [registerMask, source = scene.imageSource.get(), picture = textures[0]] {
+    if (const std::shared_ptr<Image> image = source->Parse(picture)) registerMask(*image);
+  };
+  if (!images || ctx.runtimeBuild || !IsDrawn(layer, textures[0])) return decodeNow();
+  ctx.finishWork.push_back([=, node = ctx.layers.back().node, picture = textures[0]] {
+    if (node->VisibleInTree())
+      images->LookAtNextParse(picture, registerMask);
+    else
+      decodeNow();
+  });
 }
 
 }  // namespace zadaradud
