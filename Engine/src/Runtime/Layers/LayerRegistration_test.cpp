@@ -26,6 +26,12 @@ class LayerRegistrationTest : public ::testing::Test {
                                                 nullptr);
   }
 
+  std::vector<std::string> Order() const {
+    std::vector<std::string> names;
+    while (names.size() < context.order->LayerCount()) names.push_back(context.order->LayerNameAt(names.size()));
+    return names;
+  }
+
   SceneNode first, second, third;
   SceneRuntimeContext context{{}};
 };
@@ -39,12 +45,12 @@ TEST_F(LayerRegistrationTest, AForgottenLayerLeavesNothingAndItsNeighboursGoOn) 
   context.names->DeclareLayerName("gone", "Lamp");
   context.layers->RegisterNodeSize("gone", {4, 4});
 
-  context.registration->UnregisterNode(context.order->AllLayers()[1]);
+  context.registration->UnregisterNode(*context.order->FirstLayerOf({"gone"}));
   gone.reset();
   context.layers->SetNodeTranslate("third", {9, 0, 0});
   context.Tick(0.1);
 
-  EXPECT_THAT(context.order->AllLayers(), ElementsAre("first", "third"));
+  EXPECT_THAT(Order(), ElementsAre("first", "third"));
   EXPECT_EQ(first.Translate().x(), 1);
   EXPECT_EQ(third.Translate().x(), 9);
   context.nodes->RegisterNode("gone", &second);
@@ -70,7 +76,7 @@ TEST_F(LayerRegistrationTest, ARollbackBringsBackWhoBoreTheNameBefore) {
   EXPECT_EQ(context.nodes->FindNode("second"), &failed);
   registration.RollbackNodeRegistration("second", &failed, memo);
 
-  EXPECT_THAT(context.order->AllLayers(), ElementsAre("first", "second", "third"));
+  EXPECT_THAT(Order(), ElementsAre("first", "second", "third"));
   EXPECT_EQ(context.layers->NodeSize("second"), (Vector2f{4, 4}));
   EXPECT_EQ(registration.RuntimeListLength(RuntimeList::OwnedValues), values);
   EXPECT_EQ(context.properties->FollowProperty("unknown", DynamicValue(2.0f))->getFloat(), 2);

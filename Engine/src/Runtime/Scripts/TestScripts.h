@@ -19,22 +19,24 @@ template <class Interface>
 class StandInScript : public Interface {
  public:
   bool Valid() const override { return valid; }
-  std::uint8_t CursorHandlerMask() const override { return 0; }
+  std::uint8_t CursorHandlerMask() const override { return cursorHandlers; }
   void ApplyProjectProperties(const PropertyMap&, const PropertyMap& changed) override {
     lastChanged = changed;
     Note("properties");
   }
-  void DispatchCursorClick(const ScriptHostContext&) override {}
-  void DispatchCursorDown(const ScriptHostContext&) override {}
-  void DispatchCursorEnter(const ScriptHostContext&) override {}
-  void DispatchCursorLeave(const ScriptHostContext&) override {}
-  void DispatchCursorMove(const ScriptHostContext&) override {}
-  void DispatchCursorUp(const ScriptHostContext&) override {}
+  void DispatchCursorClick(const ScriptHostContext& host) override {
+    Note("click " + std::to_string(host.eventButton));
+  }
+  void DispatchCursorDown(const ScriptHostContext& host) override { Note("down " + std::to_string(host.eventButton)); }
+  void DispatchCursorEnter(const ScriptHostContext&) override { Note("enter"); }
+  void DispatchCursorLeave(const ScriptHostContext&) override { Note("leave"); }
+  void DispatchCursorMove(const ScriptHostContext&) override { Note("move"); }
+  void DispatchCursorUp(const ScriptHostContext& host) override { Note("up " + std::to_string(host.eventButton)); }
   void DispatchAnimationEvent(const ScriptHostContext&, std::string_view name, double) override {
     Note("event " + std::string(name));
   }
   void DispatchMediaThumbnailChanged(const Vector3f&, const Vector3f&) override {}
-  void DispatchMediaEventJson(std::string_view) override {}
+  void DispatchMediaEventJson(std::string_view json) override { Note("media " + std::string(json)); }
   void DispatchResizeScreen(const ScriptHostContext&) override { Note("resize"); }
   void DispatchGeneralSettings(const ScriptHostContext& host) override { Note("language " + host.language); }
   void Destroy() override {
@@ -43,10 +45,13 @@ class StandInScript : public Interface {
 
   void Note(std::string call) {
     if (log) log->push_back(source + ": " + call);
+    if (onCall) onCall(call);
     calls.push_back(std::move(call));
   }
 
   bool valid = true, destroyed = false;
+  std::uint8_t cursorHandlers = 0;
+  std::function<void(const std::string& call)> onCall;  // what the script does when it is told
   PropertyMap lastChanged;
   CallLog calls;
   std::string source;
@@ -115,6 +120,7 @@ class StandInScriptEngine : public IScriptEngine {
     program->layer = std::move(layer);
     program->source = std::move(source);
     program->log = log;
+    lastSceneProgram = program.get();
     return program;
   }
   void RunResizeScreenCallbacks(const ScriptHostContext&) override { log->push_back("listeners: resize"); }
@@ -125,6 +131,7 @@ class StandInScriptEngine : public IScriptEngine {
   void NotifyVideoEnded(const ScriptHostContext&, std::string_view) override {}
 
   std::vector<Created> created;
+  StandInSceneProgram* lastSceneProgram = nullptr;
   std::shared_ptr<CallLog> log = std::make_shared<CallLog>();  // of all scripts; may be kept past the engine
 };
 

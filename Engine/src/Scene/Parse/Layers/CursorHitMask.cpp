@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
@@ -108,8 +109,8 @@ void RegisterCursorHitMask(ParseContext& ctx, const ImageLayer& layer) {
     if (const std::shared_ptr<Image> image = source->Parse(picture)) registerMask(*image);
   };
   if (!images || ctx.runtimeBuild || !IsDrawn(layer, textures[0])) return decodeNow();
-  ctx.finishWork.push_back([=, node = ctx.layers.back().node, picture = textures[0]] {
-    if (node->VisibleInTree())
+  ctx.finishWork.push_back([=, node = scene.runtime->nodes->FindNode(layer.plan.name), picture = textures[0]] {
+    if (!node || node->VisibleInTree())
       images->LookAtNextParse(picture, registerMask);
     else
       decodeNow();

@@ -23,6 +23,7 @@ class CursorHitMaskTest : public testing::MaterialTest {
     layer.object.material.textures = {texture};
     if (drawn) layer.materials = {std::make_shared<SceneMaterial>(SceneMaterial{.textures = {texture}})};
     RegisterCursorHitMask(ctx_, layer);
+    for (const auto& work : std::exchange(ctx_.finishWork, {})) work();
     return ctx_.scene->runtime->layers->HitMask(texture);
   }
 };
