@@ -14,6 +14,8 @@ varying vec2 v_TexCoord;
 varying vec3 v_Screen;
 #endif
 
+#include "util/layer_light.h"
+
 void main() {
 	vec4 color = texSample2D(g_Texture0, v_TexCoord);
 	// Grey pictures are stored as their brightness alone, or with their opacity beside it.
@@ -23,6 +25,7 @@ void main() {
 	color = vec4(color.rrr, 1.0);
 #endif
 	color *= g_Color4;
+	color.rgb = InLightAndFog(color.rgb);
 #if BLENDMODE
 	vec2 behind = v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5;
 	vec4 base = texSample2D(g_Texture4, behind);

@@ -13,10 +13,13 @@ varying vec2 v_TexCoord;
 varying vec3 v_Screen;
 #endif
 
+#include "util/layer_in_world.h"
+
 void main() {
 	gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix);
+	PlaceInWorld(a_Position);
 	v_TexCoord = a_TexCoord;
-#if SPRITESHEET
+#if SPRITESHEET && PRELIGHTING == 0
 	// The frame of a sprite sheet that shows now.
 	v_TexCoord = g_Texture0Translation + a_TexCoord.x * g_Texture0Rotation.xy + a_TexCoord.y * g_Texture0Rotation.zw;
 #endif

@@ -60,11 +60,18 @@ void StableSort(std::vector<Candidate>& lights) {
 
 }  // namespace
 
+Vector3d LightOrderDirection(const Scene& scene) {
+  const SceneReflection& mirror = scene.reflection;
+  const SceneCamera* const camera =
+      mirror.camera && scene.mainCamera == mirror.camera.get() ? mirror.sourceCamera : scene.mainCamera;
+  return camera ? camera->GetDirection() : Vector3d{0, 0, -1};
+}
+
 void PackSceneLights(const Scene& scene, std::vector<PackedSceneLight>& out) {
   static thread_local std::vector<Candidate> lights;
   lights.clear();
   out.clear();
-  const Vector3d view = scene.mainCamera ? scene.mainCamera->GetDirection() : Vector3d{0, 0, -1};
+  const Vector3d view = LightOrderDirection(scene);
   for (const auto& light : scene.lights) {
     if (!light || !light->node || light->kind == LightKind::None || !light->node->VisibleInTree()) continue;
     lights.push_back({light.get(), linalg::Dot(view, light->node->Translate().Cast<double>())});

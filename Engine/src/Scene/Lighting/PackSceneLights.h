@@ -9,6 +9,8 @@
 #include <cstddef>
 #include <vector>
 
+#include "Utils/Linalg.h"
+
 namespace zadaradud {
 
 class Scene;
@@ -20,6 +22,10 @@ struct PackedSceneLight {
   const SceneLight* light = nullptr;
   std::size_t index = kNoLightSlot;  // among the lights of its kind
 };
+
+// What "nearer" is measured along. It is the real viewer's direction also while the mirror is drawn, for the shadows'
+// matrices are in that order.
+Vector3d LightOrderDirection(const Scene& scene);
 
 // All visible lights, by kind, the ones with the most to show first, and those before the nearer ones first. A light
 // that finds its group full shines as a plain one while there is room. Replaces what `out` holds.

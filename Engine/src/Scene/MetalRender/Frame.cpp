@@ -1,4 +1,7 @@
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/Lighting/PlanarReflection.h"
+#include "Scene/Lighting/UpdateSceneShadows.h"
+#include "Scene/Lighting/UpdateSceneVolumetrics.h"
 #include "Scene/MetalRender/Draws/GeometryUpload.h"
 #include "Scene/MetalRender/Draws/UniformWriting.h"
 #include "Scene/MetalRender/GpuLabels.h"
@@ -70,7 +73,12 @@ bool MetalRender::Impl::followSurface(Scene& scene) {
 }
 
 void MetalRender::Impl::refreshLights(Scene& scene) {
-  if (textures.lightCookiesPrepared()) textures.refreshLightCookie(scene);
+  UpdateSceneReflection(scene);
+  const bool cookies = textures.lightCookiesPrepared();
+  // Where no draw reads a light's matrix, none is worked out.
+  if (!scene.shadows.views.empty() || cookies || draws.readsShadowProjection()) UpdateSceneShadows(scene);
+  if (cookies) textures.refreshLightCookie(scene);
+  UpdateSceneVolumetrics(scene);
 }
 
 void MetalRender::Impl::refreshDrawOrder(Scene& scene) {

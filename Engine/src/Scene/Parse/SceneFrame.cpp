@@ -86,7 +86,7 @@ void DecideShadows(ParseContext& ctx) {
   const SceneLightConfig& lights = scene.lightConfig;
   ctx.shadowsActive = scene.shadowQuality != 0 && (lights.directionalShadow | lights.pointShadow | lights.spotShadow |
                                                    lights.spotShadowCookie) != 0;
-  scene.shadows.enabled = ctx.shadowsActive;
+  scene.shadows.enabled = scene.shadows.topologyChanged = ctx.shadowsActive;
   ctx.shadowCasting = false;
   if (!ctx.shadowsActive) return;
 

@@ -158,6 +158,7 @@ std::shared_ptr<SceneCamera> AddScenePerspective(Scene& scene, const wpscene::WP
                                  .nearZ = general.nearz,
                                  .farZ = general.farz + std::max(std::abs(general.farz) * 0.001, 1.0)},
                                 {});
+  camera->eyeDepth = true;
   PlaceCameraNode(*camera->Node(), eye, center, ToVector(document.camera.up));
   camera->Update();
 

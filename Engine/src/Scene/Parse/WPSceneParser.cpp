@@ -27,7 +27,8 @@
 #include "Scene/Parse/PostProcessing/SceneTargetChanges.h"
 #include "Scene/Parse/RuntimeFactories.h"
 #include "Scene/Parse/SceneFrame.h"
-#include "Scene/Parse/SceneLighting.h"
+#include "Scene/Lighting/ShadowPlanning.h"
+#include "Scene/Parse/Volumetrics/BuildVolumetrics.h"
 #include "Scene/Parse/SceneRuntime.h"
 #include "Scene/Parse/SceneSettings.h"
 #include "Scene/Parse/SceneView.h"
@@ -129,7 +130,7 @@ void PlanShadows(ParseContext& ctx) {
 }
 
 void AddVolumetricLight(ParseContext& ctx) {
-  if (ctx.scene->volumetricsQuality == 0) return;
+  if (ctx.scene->volumetricsQuality == 0 || ctx.scene->lights.empty()) return;
   if (!BuildVolumetrics(ctx)) throw std::runtime_error("Volumetrics needs its utility materials");
   InstallVolumetrics(ctx);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Scene/Lighting/PlanarReflection.h"
+#include "Scene/Lighting/SelectSceneShadowMaterial.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
@@ -10,8 +12,6 @@
 
 namespace zadaradud {
 namespace {
-
-constexpr std::string_view kReflectionCamera = "__reflection";
 
 std::string FindMainCameraName(const Scene& scene) {
   const std::string* smallest = nullptr;
@@ -65,6 +65,7 @@ void DrawEmitter::drawNode(const DrawSource& source) {
 
 void DrawEmitter::emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material,
                            const std::string& submeshTarget) {
+  SelectSceneShadowMaterial(scene_, source.node, static_cast<std::uint32_t>(material));
   bool first = true;
   for (const Route& route : routesOf(source, submeshTarget)) {
     rg::DrawPass::Desc desc;

@@ -6,6 +6,8 @@
 
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Lighting/PlanarReflection.h"
+#include "Scene/Lighting/ShadowPlanning.h"
 #include "Scene/RenderCommon/LightPasses.h"
 #include "Scene/RenderCommon/SceneWalk.h"
 #include "Scene/RenderCommon/TargetContents.h"
@@ -23,9 +25,15 @@ std::atomic<bool>& PassMergeSwitch() {
   return on;
 }
 
-bool RebuildVolumetrics(Scene& scene) {
+// Glows read the shadows, so they are built anew with them.
+bool RefreshLights(Scene& scene) {
   if (scene.shadows.topologyChanged && scene.volumetricLightCount != 0) scene.volumetricsDirty = true;
+  RefreshSceneShadows(scene);
   return !scene.volumetricsDirty || !scene.volumetricsRebuild || scene.volumetricsRebuild();
+}
+
+bool ReflectionRequested(const SceneTree& tree) {
+  return std::ranges::any_of(tree.nodes(), [](const SceneNode* node) { return IsMirror(*node); });
 }
 
 // What the last build left in the scene and this one makes anew.
@@ -39,11 +47,11 @@ void ForgetLastBuild(Scene& scene) {
 
 class GraphBuilder {
  public:
-  explicit GraphBuilder(Scene& scene)
+  GraphBuilder(Scene& scene, const SceneTree& tree)
       : scene_(scene),
         customSorting_(scene.runtime && scene.runtime->order->customSortActive && !scene.transparentSorting),
         trackOwners_(scene.transparentSorting || !scene.compositeLayers.empty() || scene.reflection.active),
-        tree_(scene),
+        tree_(tree),
         recorder_(scene),
         emitter_(scene, tree_, recorder_, pictures_),
         walk_(scene, tree_, recorder_, emitter_, customSorting_, trackOwners_) {}
@@ -147,7 +155,7 @@ class GraphBuilder {
   Scene& scene_;
   const bool customSorting_;
   const bool trackOwners_;  // passes remember the layer that they belong to
-  SceneTree tree_;
+  const SceneTree& tree_;
   GraphRecorder recorder_;
   LayerPictures pictures_;
   DrawEmitter emitter_;
@@ -162,9 +170,11 @@ bool ScenePassMergeEnabled() { return PassMergeSwitch().load(); }
 bool SetScenePassMergeForTests(bool on) { return PassMergeSwitch().exchange(on); }
 
 std::unique_ptr<rg::RenderGraph> sceneToRenderGraph(Scene& scene) {
-  if (!RebuildVolumetrics(scene)) return nullptr;
+  if (!RefreshLights(scene)) return nullptr;
   ForgetLastBuild(scene);
-  return GraphBuilder(scene).build();
+  const SceneTree tree(scene);
+  PrepareSceneReflection(scene, ReflectionRequested(tree));
+  return GraphBuilder(scene, tree).build();
 }
 
 }  // namespace zadaradud

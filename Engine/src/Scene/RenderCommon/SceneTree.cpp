@@ -6,6 +6,7 @@
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud {
 namespace {
@@ -76,6 +77,10 @@ bool SamplesTexture(const SceneNode& node, std::string_view texture) {
     return slot < materials.size() && materials[slot] &&
            std::ranges::find(materials[slot]->textures, texture) != materials[slot]->textures.end();
   });
+}
+
+bool IsMirror(const SceneNode& node) {
+  return node.reflectionClass == ReflectionClass::Model && SamplesTexture(node, kReflectionTarget);
 }
 
 }  // namespace zadaradud

@@ -51,4 +51,7 @@ bool SubtreeHasMesh(const SceneNode& node);
 // Whether a material that the node's mesh is drawn with reads the texture.
 bool SamplesTexture(const SceneNode& node, std::string_view texture);
 
+// Whether it shows the reflection. Only models ask for one.
+bool IsMirror(const SceneNode& node);
+
 }  // namespace zadaradud

@@ -112,8 +112,7 @@ SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {
 
   const SceneNode& layer = *tree_[&node].owner;
   if (scene_.transparentSorting && !customSorting_ && layer.drawFlags.sortClass != 0) return Mirrored::Drawn;
-  const bool isMirror = layer.reflectionClass == ReflectionClass::Model && SamplesTexture(layer, kReflectionTarget);
-  if (layer.reflectionClass != ReflectionClass::None && !layer.excludedFromReflection && !isMirror)
+  if (layer.reflectionClass != ReflectionClass::None && !layer.excludedFromReflection && !IsMirror(layer))
     return Mirrored::Drawn;
   return composite ? Mirrored::Nothing : Mirrored::ChildrenOnly;
 }

@@ -28,6 +28,4 @@ class CameraView {
   bool drawing_ = false;
 };
 
-const Matrix4d& ProjectionOf(const SceneCamera& camera, const Scene& scene, bool windowed);
-
 }  // namespace zadaradud

@@ -1,13 +1,10 @@
 #include "Scene/Uniforms/LightPacking.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <span>
 
-#include "Runtime/Settings/ScalarAnimation.h"
+#include "Scene/Lighting/LightFrame.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Uniforms/UniformDraw.h"
 #include "Scene/Uniforms/UniformFrame.h"
@@ -36,21 +33,14 @@ constexpr std::array<std::string_view, LightPacking::kArrays> kArrayNames = {
     "g_LDirectional_Direction",
 };
 
-Vector3f ColourOf(const SceneLight& light) {
-  return light.colour * (light.intensityAnimation ? light.intensityAnimation->Value() : light.intensity);
-}
-
-Vector4f With(const Vector3f& v, float w) { return {v.x(), v.y(), v.z(), w}; }
-
-float CosOfDegrees(float degrees) { return static_cast<float>(std::cos(degrees * std::numbers::pi / 180)); }
+Vector3f ColourOf(const SceneLight& light) { return light.colour * IntensityOf(light); }
 
 void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::Array, LightPacking::kArrays>& arrays) {
   const auto put = [&](Index array, const Vector4f& v) {
     std::copy(v.data, v.data + 4, arrays[array].values.begin() + static_cast<std::ptrdiff_t>(4 * slot));
   };
-  const Matrix4d& world = light.node->WorldTrans();
-  const Vector3f position = Vector3d{world(0, 3), world(1, 3), world(2, 3)}.Cast<float>();
-  const Vector3f axis = Vector3d{world(0, 0), world(1, 0), world(2, 0)}.Cast<float>();
+  const Vector3f position = PositionOf(light).Cast<float>();
+  const Vector3f axis = AxisOf(light).Cast<float>();
   const Vector3f colour = ColourOf(light);
   switch (light.kind) {
     case LightKind::Point:
@@ -64,7 +54,7 @@ void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::A
       put(kSpotExponent, {light.exponent, 0, 0, 0});
       break;
     case LightKind::Tube: {
-      const Vector4d end = world * With(light.controlPoint, 1).Cast<double>();
+      const Vector4d end = light.node->WorldTrans() * With(light.controlPoint, 1).Cast<double>();
       put(kTubeColour, With(colour, light.radius));
       put(kTubeOriginA, With(position, light.exponent));
       put(kTubeOriginB, Vector4d{end.x(), end.y(), end.z(), 0}.Cast<float>());
@@ -82,7 +72,7 @@ void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::A
 }  // namespace
 
 const std::array<LightPacking::Array, LightPacking::kArrays>& LightPacking::Arrays(const Scene& scene) {
-  const Vector3d direction = scene.mainCamera ? scene.mainCamera->GetDirection() : Vector3d{0, 0, -1};
+  const Vector3d direction = LightOrderDirection(scene);
   if (drawing_ && arraysValid_ && direction == direction_) return arrays_;
 
   const SceneLightConfig& config = scene.lightConfig;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "Scene/ProjectionOf.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"

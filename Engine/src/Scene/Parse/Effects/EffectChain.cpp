@@ -93,7 +93,10 @@ class ChainEffects {
   }
 
   void addFog() {
-    if (layer_.fogComposite) add(*layer_.fogComposite, {.tinted = false});
+    if (!layer_.fogComposite) return;
+    WPImageEffect fog = *layer_.fogComposite;
+    if (layer_.blendMode == BlendMode::Additive) fog.materials.front().combos["ADDITIVE"] = 1;
+    add(fog, {.tinted = false});
   }
 
   // Shows the layer as it is while scripts hide all of its effects.

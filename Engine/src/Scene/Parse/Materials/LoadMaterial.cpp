@@ -15,6 +15,7 @@
 #include "Scene/Parse/Materials/MaterialConstants.h"
 #include "Scene/Parse/Materials/MaterialProgram.h"
 #include "Scene/Parse/Materials/ParseSceneBlendMode.h"
+#include "Scene/Parse/Materials/RememberShadowMaterial.h"
 #include "Scene/Parse/Materials/UserTextures.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/Shaders/ShaderTexts.h"
@@ -265,6 +266,7 @@ bool LoadMaterial(ParseContext& ctx, const wpscene::WPMaterial& record, SceneMat
   if (ctx.scene->runtime && ComboIsOn(program.info.combos, "AUDIOPROCESSING"))
     ctx.scene->runtime->audio->MarkSceneRequiresAudioResponse();
   loaded.info = std::move(program.info);
+  if (ctx.shadowsActive && !ctx.buildingShadowVariant) RememberShadowMaterial(ctx, record, options, material, loaded);
   return true;
 }
 

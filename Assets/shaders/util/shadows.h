@@ -1,0 +1,77 @@
+// How much of a light reaches a surface: 1 in the light, 0 in the shadow. A part of util/lighting.h.
+#include "util/shadow_atlas.h"
+
+#if LIGHTS_SHADOW_MAPPING
+uniform vec4 g_Texture6Texel;
+
+// A square of so many reads a side, whose outermost lie so many texels from the middle. Each read compares four texels.
+#if LIGHTS_SHADOW_MAPPING_QUALITY >= 4
+#define SHADOW_READS 4
+#define SHADOW_REACH 0.75
+#elif LIGHTS_SHADOW_MAPPING_QUALITY == 3
+#define SHADOW_READS 3
+#define SHADOW_REACH 0.625
+#elif LIGHTS_SHADOW_MAPPING_QUALITY == 2
+#define SHADOW_READS 2
+#define SHADOW_REACH 0.5
+#else
+#define SHADOW_READS 1
+#define SHADOW_REACH 0.0
+#endif
+
+// A surface is looked up a little above itself, or the filter would find it in the way of its own light. This is that
+// step for texels of size 1; it leads to the side that is seen.
+vec3 StepOffSurface(vec3 place) {
+	return Direction(cross(Direction(ddy(place)), ddx(place))) * (0.35 + SHADOW_REACH);
+}
+
+float FilteredShadow(vec3 inAtlas) {
+	float lit = 0.0;
+	for (int y = 0; y < SHADOW_READS; ++y) {
+		for (int x = 0; x < SHADOW_READS; ++x) {
+			vec2 offset = vec2(float(x), float(y)) * (2.0 * SHADOW_REACH / max(float(SHADOW_READS - 1), 1.0)) - SHADOW_REACH;
+			lit += texSample2DCompare(g_Texture6, inAtlas.xy + offset * g_Texture6Texel.xy, inAtlas.z);
+		}
+	}
+	return lit / float(SHADOW_READS * SHADOW_READS);
+}
+
+vec3 CalculateProjectedCoords(vec3 place, mat4 projection) {
+	vec4 clipped = mul(vec4(place, 1.0), projection);
+	float magnification = max(length(mul(projection, vec4(1.0, 0.0, 0.0, 0.0)).xyz), 1e-12);
+	float texel = 2.0 * clipped.w / (magnification * SHADOW_TILE);
+	return InLightPicture(clipped + mul(vec4(StepOffSurface(place), 0.0), projection) * texel);
+}
+
+// The last number is 1 for a place that the cascade does not hold, or holds too near its edge for the filter.
+vec4 CalculateProjectedCoordsCascades(vec3 place, mat4 projection) {
+	vec3 projected = CalculateProjectedCoords(place, projection);
+	vec3 fromMiddle = abs(projected - 0.5);
+	return vec4(projected, step(0.5 - 2.0 / SHADOW_TILE, max(max(fromMiddle.x, fromMiddle.y), fromMiddle.z)));
+}
+
+vec4 CalculateProjectedCoordsPoint(vec3 place, vec3 origin, vec4 depthTerms, vec4 tile) {
+	vec3 fromLight = place - origin;
+	vec3 size = abs(fromLight);
+	float texel = 2.0 * POINT_FACE_TANGENT * max(max(size.x, size.y), size.z) / POINT_FACE_HEIGHT;
+	return vec4(InPointTile(fromLight + StepOffSurface(place) * texel, depthTerms, tile), 1.0);
+}
+
+float PerformShadowMapping(vec3 projected, vec4 tile) {
+	// The filter stays off the neighbouring tiles. Beside its picture a light throws no shadow.
+	float margin = (0.5 + SHADOW_REACH) / SHADOW_TILE;
+	vec2 inTile = clamp(projected.xy, CAST2(margin), CAST2(1.0 - margin));
+	vec2 fromMiddle = abs(projected.xy - 0.5);
+	float beside = step(0.5 + 2.0 / SHADOW_TILE, max(fromMiddle.x, fromMiddle.y));
+	return max(beside, FilteredShadow(vec3(tile.xy + inTile * tile.zw, projected.z)));
+}
+
+float PerformPointShadowMapping(vec4 projected) {
+	return FilteredShadow(projected.xyz);
+}
+#else
+// For cookies.
+vec3 CalculateProjectedCoords(vec3 place, mat4 projection) {
+	return InLightPicture(mul(vec4(place, 1.0), projection));
+}
+#endif

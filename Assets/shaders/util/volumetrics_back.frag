@@ -1,0 +1,3 @@
+void main() {
+	gl_FragColor = CAST4(1.0);
+}

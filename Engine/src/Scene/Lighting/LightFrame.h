@@ -1,0 +1,31 @@
+// Where a light stands, where it points and how bright it is now. The light has a node.
+#pragma once
+
+#include <cmath>
+#include <numbers>
+
+#include "Runtime/Settings/ScalarAnimation.h"
+#include "Scene/SceneLight.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+
+inline Vector3d WorldColumn(const SceneLight& light, int column) {
+  const Matrix4d& world = light.node->WorldTrans();
+  return {world(0, column), world(1, column), world(2, column)};
+}
+
+// The axes are as long as the node is scaled.
+inline Vector3d AxisOf(const SceneLight& light) { return WorldColumn(light, 0); }
+inline Vector3d UpOf(const SceneLight& light) { return WorldColumn(light, 1); }
+inline Vector3d PositionOf(const SceneLight& light) { return WorldColumn(light, 3); }
+
+inline float IntensityOf(const SceneLight& light) {
+  return light.intensityAnimation ? light.intensityAnimation->Value() : light.intensity;
+}
+
+inline float CosOfDegrees(float degrees) { return static_cast<float>(std::cos(degrees * std::numbers::pi / 180)); }
+
+inline Vector4f With(const Vector3f& v, float w) { return {v.x(), v.y(), v.z(), w}; }
+
+}  // namespace zadaradud

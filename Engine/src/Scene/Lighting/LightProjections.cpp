@@ -1,0 +1,110 @@
+#include "Scene/Lighting/LightProjections.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "Scene/Lighting/LightFrame.h"
+#include "Scene/SceneLight.h"
+
+namespace zadaradud {
+namespace {
+
+using linalg::Dot;
+
+constexpr double kNoLength = 1e-12;
+
+Vector3d NormalizedOr(const Vector3d& v, const Vector3d& otherwise) {
+  const double length = linalg::Norm(v);
+  return length > kNoLength ? v * (1 / length) : otherwise;
+}
+
+// The view of an eye with these axes; it looks down its negative Z axis.
+Matrix4d ViewOf(const Vector3d& eye, const Vector3d& forward, const Vector3d& up) {
+  const Vector3d right = linalg::Cross(forward, up);
+  return {right.x(),        up.x(),        -forward.x(),      0,  //
+          right.y(),        up.y(),        -forward.y(),      0,  //
+          right.z(),        up.z(),        -forward.z(),      0,  //
+          -Dot(right, eye), -Dot(up, eye), Dot(forward, eye), 1};
+}
+
+Matrix4d LookAlong(const Vector3d& eye, const Vector3d& direction, const Vector3d& upHint) {
+  const Vector3d forward = NormalizedOr(direction, {0, 0, -1});
+  const Vector3d anyUp = std::abs(forward.y()) < 0.9 ? Vector3d{0, 1, 0} : Vector3d{1, 0, 0};
+  return ViewOf(eye, forward, NormalizedOr(upHint - Dot(forward, upHint) * forward, anyUp));
+}
+
+double FarOf(const SceneLight& light, double nearZ) { return std::max<double>(nearZ + 0.01, light.radius); }
+
+}  // namespace
+
+Matrix4d ReversedPerspective(double fovDegrees, double nearZ, double farZ) {
+  Matrix4d m;
+  m(0, 0) = m(1, 1) = 1 / std::tan(fovDegrees * std::numbers::pi / 360);
+  m(2, 2) = nearZ / (farZ - nearZ);
+  m(2, 3) = nearZ * farZ / (farZ - nearZ);
+  m(3, 2) = -1;
+  return m;
+}
+
+Matrix4d WithDepthTurned(Matrix4d projection) {
+  for (int column = 0; column < 4; ++column) projection(2, column) = projection(3, column) - projection(2, column);
+  return projection;
+}
+
+Matrix4d SpotViewProjection(const SceneLight& light, bool flat) {
+  constexpr double kNarrowest = 0.01, kWidest = 89.9;
+  const double cone = std::min(kWidest, std::max<double>(kNarrowest, light.outerCone));
+  const double nearZ = flat ? 1 : 0.05;
+  return ReversedPerspective(2 * cone, nearZ, FarOf(light, nearZ)) *
+         LookAlong(PositionOf(light), AxisOf(light), UpOf(light));
+}
+
+Matrix4d SceneVolumeProjection(const SceneLight& light, bool flat) {
+  return WithDepthTurned(SpotViewProjection(light, flat));
+}
+
+Matrix4d ScenePointShadowProjection(const SceneLight& light, bool flat, int quality) {
+  const double halfAngle = quality == 1 || quality == 2 ? 47 : quality == 3 ? 46 : 45.6;
+  const double nearZ = flat ? 1 : std::max<double>(0.05, light.lightSourceSize);
+  return ReversedPerspective(2 * halfAngle, nearZ, FarOf(light, nearZ));
+}
+
+Vector4f PointDepthTerms(const Matrix4d& projection) {
+  return Vector4d{projection(2, 2), projection(2, 3), projection(3, 2), projection(3, 3)}.Cast<float>();
+}
+
+Matrix4d PointFaceView(const SceneLight& light, std::size_t face) {
+  struct Face {
+    Vector3d forward, up;
+  };
+  static constexpr Face kFaces[kPointFaces] = {{{1, 0, 0}, {0, 1, 0}},   {{-1, 0, 0}, {0, 1, 0}}, {{0, 1, 0}, {0, 0, 1}},
+                                               {{0, -1, 0}, {0, 0, -1}}, {{0, 0, 1}, {0, 1, 0}},  {{0, 0, -1}, {0, 1, 0}}};
+  return ViewOf(PositionOf(light), kFaces[face].forward, kFaces[face].up);
+}
+
+Matrix4d CascadeViewProjection(const SceneLight& light, std::size_t cascade, const CascadeViewer& viewer,
+                               std::uint32_t tileSize, bool flat) {
+  constexpr double kSmallest = 0.001;
+  const std::array<float, kCascades>& distances = light.cascadeDistances;
+  const double extent = std::max<double>(kSmallest, distances[cascade]);
+  const double depth = std::max({kSmallest, 4.0 * distances[1], cascade == 2 ? 1.5 * distances[2] : 0});
+
+  const Vector3d direction = NormalizedOr(AxisOf(light), {1, 0, 0});
+  Vector3d center =
+      viewer.position + (extent / 2) * (viewer.direction - 0.5 * Dot(viewer.direction, direction) * direction);
+  if (flat) center[2] = 0;
+
+  Matrix4d view = LookAlong(center, direction, UpOf(light));
+  const double texel = extent / std::max(tileSize, 1u);
+  for (int row = 0; row < 2; ++row) view(row, 3) = std::floor(view(row, 3) / texel) * texel;
+
+  Matrix4d box;
+  box(0, 0) = box(1, 1) = 2 / extent;
+  box(2, 2) = 1 / depth;
+  box(2, 3) = 0.5;
+  box(3, 3) = 1;
+  return box * view;
+}
+
+}  // namespace zadaradud
