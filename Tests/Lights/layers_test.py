@@ -1,0 +1,114 @@
+"""Image layers under lights and in fog."""
+import unittest
+
+from rays import Card, Light, Scene
+from stage import UNCHANGING_EFFECT, Stage, png
+
+PAINT = 0.8, 0.6, 0.4
+EYE = dict(eye=(2, 3, 6), center=(0, 0, 0))
+# Without effects; with one; with one and a picture that is not of the layer's size.
+WAYS = {}, dict(effects=UNCHANGING_EFFECT, pixels=(64, 48)), dict(effects=UNCHANGING_EFFECT, pixels=(16, 40))
+
+
+def wall(**how):
+    return Card((80, 60, 0), (150, 110), PAINT, **how)
+
+
+def lamp(**how):
+    return Light("lpoint", (60, 50, 25), **{"radius": 90, **how})
+
+
+def quarters(x, y):
+    return ((1, 0, 0) if x < 0 else (0, 1, 0)) if y > 0 else ((0, 0, 1) if x < 0 else (1, 1, 0))
+
+
+QUARTERS = {"materials/quarters.png": png([[quarters(x - 63.5, 63.5 - y) for x in range(128)] for y in range(128)])}
+
+
+def four_kinds(unit, middle):
+    def at(*place): return tuple(m + unit * p for m, p in zip(middle, place))
+    return [Light("lpoint", at(-2, 1, 1), colour=(1, 0.3, 0.2), intensity=2, radius=3 * unit, exponent=2),
+            Light("lspot", at(2, 2, 2), (-1, -1.5, -2), (0.2, 1, 0.3), 1.5, 6 * unit, 0.7, (15, 30)),
+            Light("ltube", at(-2, -1.5, 0.8), colour=(0.3, 0.4, 1), radius=2 * unit, end=(3 * unit, 0.5 * unit, 0)),
+            Light("ldirectional", towards=(1, -1, -1), colour=(0.3, 0.25, 0.2))]
+
+
+class Layers(Stage):
+    def test_lights_follow_their_formulas_with_and_without_effects(self):
+        for way in WAYS:
+            for name, scene in {
+                "flat": Scene([wall(**way)], four_kinds(22, (80, 60, 0))),
+                "polished metal in perspective": Scene([Card((0, 0, 0), (6, 4), PAINT, turn=0.2, roughness=0.45,
+                                                             metallic=0.6, **way)], four_kinds(1, (0, 0, 0)), **EYE),
+            }.items():
+                with self.subTest(name, way=way):
+                    self.assert_shows(self.play(scene), scene)
+                    self.assertGreater(scene.seen[0, False], 1000)
+
+    def test_a_scene_that_declares_no_lights_has_the_four_older_ones(self):
+        scene = Scene([wall()], [Light("point", (25 + 35 * i, 30 + 20 * i, 20), colour=(i / 3, 1 - i / 3, 0.5), radius=70,
+                                       exponent=2) for i in range(4)], config={})
+        self.assert_shows(self.play(scene), scene)
+
+    def test_colour_and_intensity_follow_properties_and_keyframes(self):
+        scene = Scene([wall()], [lamp(color={"user": "tint", "value": (1, 1, 1)})],
+                      properties={"tint": (1, 1, 1), "power": 1})
+        scene.lights[0].more["intensity"] = {"user": "power", "value": 1}
+        self.assert_shows(self.play(scene), scene)
+        self.preview(tint=(0.2, 1, 0.5), power=1.8)
+        changed = Scene([wall()], [lamp(colour=(0.2, 1, 0.5), intensity=1.8)])
+        self.until(lambda picture: not changed.wrong_pixels(picture, step=8))
+
+        keys = [{"frame": 0, "value": 0}, {"frame": 6, "value": 1.8}]
+        scene = Scene([wall()], [lamp(colour=(0.2, 1, 0.5))])
+        scene.lights[0].more["intensity"] = {
+            "value": 0, "animation": {"c0": keys, "options": {"fps": 30, "length": 6, "mode": "single"}}}
+        self.play(scene)
+        self.until(lambda picture: not changed.wrong_pixels(picture, step=8))
+
+    def test_fog_covers_a_layer_once(self):
+        def fog(unit, height):
+            ranges = {"fogdistance": (4 * unit, 9 * unit, 0.1, 0.8, (0.1, 0.3, 0.9)),
+                      "fogheight": (height + unit, height - 2 * unit, 0, 0.7, (0.9, 0.9, 0.2))}
+            return {name + key: value for name, numbers in ranges.items()
+                    for key, value in zip(("", "start", "end", "startdensity", "enddensity", "color"), (True, *numbers))}
+        for way in WAYS[0], WAYS[2]:
+            for lit in False, True:
+                for scene in (
+                        Scene([Card((0, 0, 0), (7, 4), PAINT, turn=0.9, lit=lit, **way)],
+                              [Light("lpoint", (2, 0, 2), radius=6)], general=fog(1, 0), **EYE),
+                        Scene([Card((80, 60, -120), (200, 110), PAINT, turn=0.8, lit=lit, **way)], [lamp(radius=300)],
+                              general=fog(20, 60))):
+                    with self.subTest(way=way, lit=lit, eye=scene.eye):
+                        self.assert_shows(self.play(scene), scene)
+
+    def test_fog_knows_where_a_layer_with_a_blend_mode_is_and_fades_one_that_adds_light(self):
+        general = dict(fogheight=True, fogheightstart=100, fogheightend=20, fogheightstartdensity=0,
+                       fogheightenddensity=0.9, fogheightcolor=(0.2, 0.4, 1))
+        # Over black, the blend mode "lighten" and adding both show the layer itself.
+        lighten = Scene([wall(lit=False, colorBlendMode=6)], clear=(0, 0, 0), general=general)
+        self.assert_shows(self.play(lighten), lighten)
+        for way in WAYS[:2]:
+            added = wall(lit=False, material={"blending": "additive"}, **way)
+            self.assert_shows(self.play(Scene([added], clear=(0, 0, 0), general=general)),
+                              Scene([added], clear=(0, 0, 0), general={**general, "fogheightcolor": (0, 0, 0)}))
+
+    def test_a_cookie_stands_upright_and_goes_with_its_light(self):
+        projector = Light("lspot", (70, 55, 90), (0.2, 0.1, -1), radius=400, cookie=quarters,
+                          visible={"user": "on", "value": True})
+        projector.more["cookie"] = "quarters"
+        scene = Scene([wall()], [projector], files=QUARTERS, properties={"on": True})
+        self.assert_shows(self.play(scene), scene, blur=1)
+        self.preview(on=False)
+        self.until(lambda picture: not Scene([wall()]).wrong_pixels(picture, step=4))
+
+    def test_a_light_without_a_cookie_of_its_own_throws_a_soft_round_spot(self):
+        picture = self.play(Scene([wall()], [Light("lspot", (80, 60, 60), (0, 0, -1), radius=900, cookie=quarters)],
+                                  ambient=(0, 0, 0)))
+        self.assertGreater(picture[80, 60][0], 180)
+        self.assertTrue(20 < picture[108, 60][0] < 160)
+        self.assertEqual(picture[80 + 34, 60 + 34], (0, 0, 0))
+
+
+if __name__ == "__main__":
+    unittest.main()
