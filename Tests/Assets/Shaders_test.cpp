@@ -3,6 +3,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <nlohmann/json.hpp>
 #include <regex>
 #include <set>
@@ -47,12 +48,13 @@ std::set<std::string> Settings(const Folders& folders, const std::string& source
   return names;
 }
 
-// Why the shader does not compile with the setting switched on; empty when it does.
-std::string Problem(Folders folders, const std::string& name, const std::string& setting) {
+// Why the shader does not compile with these values; empty when it does.
+std::string Problem(Folders folders, const std::string& name, const std::map<std::string, int>& settings) {
   nlohmann::json request = {{"shader_name", name}, {"stages", nlohmann::json::array()}};
   for (const auto& [kind, extension] : {std::pair("vertex", ".vert"), {"fragment", ".frag"}})
     request["stages"].push_back({{"kind", kind}, {"source", Read(folders.find(name + extension))}});
-  if (!setting.empty()) request["combos"] = {{{"name", setting}, {"value", "1"}}};
+  for (const auto& [setting, value] : settings)
+    request["combos"].push_back({{"name", setting}, {"value", std::to_string(value)}});
   XlatShaderProgram* program = nullptr;
   if (xlat_shader_compile_program(request.dump().c_str(), Include, &folders, &program) != 0)
     return xlat_shader_last_error();
@@ -71,14 +73,35 @@ TEST(Shaders, CompileWithEachSettingOnAndOff) {
       if (file.path().extension() != ".frag") continue;
       const std::string name = file.path().lexically_relative(folders.own).replace_extension().string();
       ++shaders;
-      EXPECT_EQ(Problem(folders, name, ""), "") << name;
+      EXPECT_EQ(Problem(folders, name, {}), "") << name;
       std::set<std::string> settings = Settings(folders, Read(file.path()));
       settings.merge(Settings(folders, Read(folders.find(name + ".vert"))));
       for (const std::string& setting : settings)
-        EXPECT_EQ(Problem(folders, name, setting), "") << name << " with " << setting;
+        EXPECT_EQ(Problem(folders, name, {{setting, 1}}), "") << name << " with " << setting;
     }
   }
   EXPECT_GT(shaders, 15);
+}
+
+// Most settings of light count only beside others.
+TEST(Shaders, OfLightCompileWithEverythingOnAndEachSettingOff) {
+  const std::pair<std::string, std::vector<std::string>> shaders[] = {
+      {"genericimage2",
+       {"LIGHTING", "PRELIGHTING", "REFLECTION", "SCENE_ORTHO", "FOG_DIST", "FOG_HEIGHT", "ADDITIVE", "BLENDMODE",
+        "LIGHTS_POINT", "LIGHTS_TUBE", "LIGHTS_DIRECTIONAL", "LIGHTS_POINT_SHADOW", "LIGHTS_DIRECTIONAL_SHADOW",
+        "LIGHTS_SPOT_SHADOW", "LIGHTS_SPOT_COOKIE", "LIGHTS_SPOT_SHADOW_COOKIE", "LIGHTS_SHADOW_MAPPING"}},
+      {"util/volumetrics_light", {"POINTLIGHT", "FULLSCREEN", "COOKIE", "SHADOW"}}};
+  for (const auto& [name, settings] : shaders) {
+    std::map<std::string, int> values{{"LIGHTS_SPOT", 4}, {"LIGHTS_COOKIE", 1}};
+    for (const std::string& setting : settings) values[setting] = 1;
+    int turn = 0;
+    for (const std::string& setting : settings) {
+      values["QUALITY"] = values["LIGHTS_SHADOW_MAPPING_QUALITY"] = 1 + turn++ % 4;
+      values[setting] = 0;
+      EXPECT_EQ(Problem({kRoot / "Assets/shaders"}, name, values), "") << name << " without " << setting;
+      values[setting] = 1;
+    }
+  }
 }
 
 }  // namespace

@@ -1,7 +1,8 @@
 // Plays wallpapers through the plain functions for stage.py, on a screen that nobody else sees. Each line of its input
 // is a JSON command, and is answered by a line that tells how the wallpaper fares:
 //
-//   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "cache": FOLDER, "choices": {...}}
+//   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "pan": Y, "cache": FOLDER,
+//    "choices": {...}}
 //   {"preview": {...}}   changes properties without a load
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
 #include <chrono>
@@ -13,7 +14,7 @@
 
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Layer.h"
-#include "Platform/Gpu/ValidatedTests.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "zorvane.h"
 
 namespace {
@@ -39,6 +40,7 @@ class Show {
     tev_scene_zadaradud_init(scene_);
     tev_scene_zadaradud_set_quality(scene_, &quality);
     tev_scene_zadaradud_set_property_int32(scene_, tev_property_scaling_mode(), order["scaling"]);
+    tev_scene_zadaradud_set_framing(scene_, 0.5, order["pan"]);
     tev_scene_zadaradud_init_metal(scene_, layer_.get(), order["size"][0], order["size"][1], 0, 0, 1);
     tev_scene_zadaradud_apply_config(scene_, order["play"].get<std::string>().c_str(), ZORVANE_ASSETS,
                                      order["cache"].get<std::string>().c_str(), 60, false, true, false, 1,
@@ -49,7 +51,8 @@ class Show {
   Show& operator=(const Show&) = delete;
 
   void preview(const json& choices) {
-    tev_scene_zadaradud_set_property_string(scene_, tev_property_project_property_preview_json(), choices.dump().c_str());
+    tev_scene_zadaradud_set_property_string(scene_, tev_property_project_property_preview_json(),
+                                            choices.dump().c_str());
   }
 
   void look(const std::string& file) {
@@ -88,6 +91,7 @@ class Show {
 int main() {
   tev_set_log_callback(Hear);
   tev_set_scene_on_demand_enabled(true);
+  tev_set_scene_display_framing_enabled(true);
   std::unique_ptr<Show> show;
   for (std::string line; std::getline(std::cin, line);) {
     const json command = json::parse(line);

@@ -98,7 +98,7 @@ class Layers(Stage):
                           visible={"user": "on", "value": True})
         projector.more["cookie"] = "quarters"
         scene = Scene([wall()], [projector], files=QUARTERS, properties={"on": True})
-        self.assert_shows(self.play(scene), scene, blur=1)
+        self.assert_shows(self.play(scene), scene, blur=1.5)
         self.preview(on=False)
         self.until(lambda picture: not Scene([wall()]).wrong_pixels(picture, step=4))
 

@@ -158,12 +158,13 @@ class Scene:
         if config is None:
             features = lambda light: "shadow" * bool(light.shadow) + "cookie" * bool(light.cookie)
             self.config = dict(Counter(light.kind[1:] + each for light in lights for each in {"", features(light)}))
+        self.middle_height = HEIGHT / 2  # of the part of a flat scene that is on the screen
         self.shadowed = Counter()  # by the number of a light and of its picture: pixels that were seen to lie in its shadow
         self.seen = Counter()  # by the number of a thing and whether in the mirror
 
     def ray(self, x, y, picture):
         across, upwards = (x + 0.5 - picture.width / 2), (picture.height / 2 - y - 0.5)
-        if not self.eye: return (WIDTH / 2 + across, HEIGHT / 2 + upwards, 5000), (0, 0, -1)
+        if not self.eye: return (WIDTH / 2 + across, self.middle_height + upwards, 5000), (0, 0, -1)
         pixel = 2 * math.tan(math.radians(self.fov / 2)) / picture.height
         return self.eye, unit(add(self.forward, add(times(self.right, across * pixel), times(self.up, upwards * pixel))))
 
@@ -204,7 +205,7 @@ class Scene:
         met = self.meet(start, ray, things)
         if not met: return self.clear, self.clear, [], None
         thing, place, normal = met
-        if thing.mirror: return self.look(place, (ray[0], -ray[1], ray[2]), tile, edges, True)
+        if thing.mirror: return self.look((start[0], -start[1], start[2]), (ray[0], -ray[1], ray[2]), tile, edges, True)
         colour, shadows = thing.colour(place), []
         least = most = tuple(a * b for a, b in zip(colour, self.ambient)) if thing.lit else colour
         for number, light in enumerate(self.lights if thing.lit else []):

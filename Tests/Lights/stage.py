@@ -174,10 +174,10 @@ class Stage(unittest.TestCase):
         return [line for level, line in self.log if level]
 
     def play(self, scene, samples=0, shadows=2, volumetrics=2, reflection=True, post=2, size=(WIDTH, HEIGHT), scaling=1,
-             choices={}, complains=False):
+             pan=0.5, choices={}, complains=False):
         """The first picture."""
         self.log, self.size = [], size
-        self.ask(play=Wallpaper(scene).folder + "/project.json", size=list(size), scaling=scaling, choices=choices,
+        self.ask(play=Wallpaper(scene).folder + "/project.json", size=list(size), scaling=scaling, pan=pan, choices=choices,
                  quality=[samples, shadows, volumetrics, reflection, post], cache=folder.name + "/cache")
         picture = self.until(lambda picture: True)
         if not complains: self.assertEqual(self.errors(), [])

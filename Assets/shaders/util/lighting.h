@@ -1,6 +1,5 @@
 // What the scene's lights need of a fragment shader that they shine on. It takes the textures 6 and 7.
 //
-//   #include "util/lighting.h"
 //   vec3 lit = LitSurface(place, color, normal, towardsEye, roughness, metallic);
 //
 // The shader switches LIGHTING on. Vectors are in the world; normal and towardsEye have length 1.

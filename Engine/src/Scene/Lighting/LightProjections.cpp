@@ -78,8 +78,9 @@ Matrix4d PointFaceView(const SceneLight& light, std::size_t face) {
   struct Face {
     Vector3d forward, up;
   };
-  static constexpr Face kFaces[kPointFaces] = {{{1, 0, 0}, {0, 1, 0}},   {{-1, 0, 0}, {0, 1, 0}}, {{0, 1, 0}, {0, 0, 1}},
-                                               {{0, -1, 0}, {0, 0, -1}}, {{0, 0, 1}, {0, 1, 0}},  {{0, 0, -1}, {0, 1, 0}}};
+  static constexpr Face kFaces[kPointFaces] = {{{1, 0, 0}, {0, 1, 0}}, {{-1, 0, 0}, {0, 1, 0}},
+                                               {{0, 1, 0}, {0, 0, 1}}, {{0, -1, 0}, {0, 0, -1}},
+                                               {{0, 0, 1}, {0, 1, 0}}, {{0, 0, -1}, {0, 1, 0}}};
   return ViewOf(PositionOf(light), kFaces[face].forward, kFaces[face].up);
 }
 

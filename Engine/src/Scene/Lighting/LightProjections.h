@@ -37,7 +37,8 @@ struct CascadeViewer {
   Vector3d direction{0, 0, -1};
 };
 
-// A box in front of the viewer. It moves in whole texels of its tile, so that shadows do not crawl when the viewer does.
+// A box in front of the viewer. It moves in whole texels of its tile, so that shadows do not crawl when the viewer
+// does.
 Matrix4d CascadeViewProjection(const SceneLight& light, std::size_t cascade, const CascadeViewer& viewer,
                                std::uint32_t tileSize, bool flat);
 

@@ -12,7 +12,8 @@ namespace zadaradud {
 namespace {
 
 // Null when it cannot be built.
-const SceneMaterial* CurrentVersion(ShadowMaterialVariants& variants, bool withAtlas, const SceneShadowVariantKey& key) {
+const SceneMaterial* CurrentVersion(ShadowMaterialVariants& variants, bool withAtlas,
+                                    const SceneShadowVariantKey& key) {
   ShadowMaterialVersion& version = variants.versions[withAtlas ? 1 : 0];
   if (version.material && version.key == key) return version.material.get();
   ShadowMaterialVersion built = variants.build ? variants.build(withAtlas) : ShadowMaterialVersion();

@@ -45,7 +45,8 @@ class LightUpdate {
   void sun(const SceneLight& light, std::size_t slot) {
     if (slot >= config_.directionalShadow) return;
     const SceneCamera* const camera = scene_.mainCamera;
-    const CascadeViewer viewer = camera ? CascadeViewer{camera->GetPosition(), camera->GetDirection()} : CascadeViewer{};
+    const CascadeViewer viewer =
+        camera ? CascadeViewer{camera->GetPosition(), camera->GetDirection()} : CascadeViewer{};
     for (std::uint8_t cascade = 0; cascade < kCascades; ++cascade) {
       const ShadowView* const view = claimView(light, ShadowViewKind::Cascade, slot, cascade);
       if (!view) continue;

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Lighting/ShadowPlanning.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
 #include "Scene/Parse/Layers/LayerTree.h"
 #include "Scene/Parse/Layers/PassthroughCards.h"
@@ -27,14 +28,13 @@
 #include "Scene/Parse/PostProcessing/SceneTargetChanges.h"
 #include "Scene/Parse/RuntimeFactories.h"
 #include "Scene/Parse/SceneFrame.h"
-#include "Scene/Lighting/ShadowPlanning.h"
-#include "Scene/Parse/Volumetrics/BuildVolumetrics.h"
 #include "Scene/Parse/SceneRuntime.h"
 #include "Scene/Parse/SceneSettings.h"
 #include "Scene/Parse/SceneView.h"
 #include "Scene/Parse/Shaders/WPShaderParser.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
 #include "Scene/Parse/Textures/WPTexImageParser.h"
+#include "Scene/Parse/Volumetrics/BuildVolumetrics.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPScene.h"

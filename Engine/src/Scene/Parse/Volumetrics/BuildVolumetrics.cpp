@@ -66,7 +66,8 @@ void ForgetVolumetricNodes(Scene& scene) {
     if (const auto* pass = std::get_if<ScenePostProcessPass>(&step)) updater->ForgetNode(pass->node.get());
 }
 
-void ReplaceVolumetrics(Scene& scene, std::vector<SceneVolumetricLight> volumes, std::shared_ptr<ScenePostProcess> last) {
+void ReplaceVolumetrics(Scene& scene, std::vector<SceneVolumetricLight> volumes,
+                        std::shared_ptr<ScenePostProcess> last) {
   ForgetVolumetricNodes(scene);
   scene.volumetricLights = std::move(volumes);
   scene.volumetricsPostProcess = std::move(last);

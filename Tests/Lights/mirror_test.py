@@ -1,0 +1,61 @@
+"""Floors that mirror the scene."""
+import unittest
+
+from rays import Box, Card, Light, Scene
+from stage import UNCHANGING_EFFECT, Stage
+
+EYE = dict(eye=(1, 2.5, 7), center=(0, 0.3, 0))
+THINGS = [Box((0, -0.5, 0), (12, 1, 12), mirror=True, castshadow=False),
+          Box((-2.2, 0.9, 0), (1, 1.2, 1), (1, 0.5, 0.2)),
+          Card((-0.5, 1, 0), (1, 1.4), (0, 0.8, 0), top=(1, 1, 0), lit=False),
+          Card((1, 1, 0), (1, 1.4), (0.9, 0.3, 0.9), top=(1, 1, 1), turn=0.4, effects=UNCHANGING_EFFECT),
+          Box((2.6, 0.9, 0), (1, 1.2, 1), (0.2, 0.5, 1), reflected=False)]
+LAMP = [Light("lpoint", (0, 3, 4), radius=20)]
+
+
+class Mirror(Stage):
+    def assert_mirrors(self, picture, scene):
+        self.assert_shows(picture, scene, blur=1.2)
+        self.assertEqual([scene.seen[thing, True] > 20 for thing in range(5)], [False, True, True, True, False])
+
+    def test_it_shows_models_and_layers_but_not_what_is_left_out(self):
+        scene = Scene(THINGS, LAMP, **EYE)
+        for samples in 0, 4:
+            self.assert_mirrors(self.play(scene, samples=samples), scene)
+
+    def test_it_follows_the_camera(self):
+        def lanes(*places): return {f"c{axis}": [{"frame": 8 * i, "value": place[axis]} for i, place in enumerate(places)]
+                                    for axis in range(3)}
+        end = (-2, 1.8, 6.5)
+        path = {"options": {"fps": 30, "length": 100000, "mode": "single"}, "eye": lanes(EYE["eye"], end),
+                "center": lanes(EYE["center"]), "up": lanes((0, 1, 0))}
+        self.play(Scene(THINGS, LAMP, **EYE, files={"path.json": {"paths": [path]}},
+                        objects=[{"id": 99, "camera": "default", "path": "path.json", "fov": 50}]))
+        moved = Scene(THINGS, LAMP, eye=end, center=EYE["center"])
+        self.assert_mirrors(self.until(lambda picture: not moved.wrong_pixels(picture, blur=1.2, step=4)), moved)
+
+    def test_it_stays_in_place_when_the_picture_is_cropped(self):
+        # A flat scene is mirrored at the foot of its canvas.
+        scene = Scene([Box((80, 60, -50), (140, 100, 2), mirror=True), Box((40, -35, 0), (30, 24, 10), (1, 0.5, 0.2)),
+                       Card((80, -30, 0), (30, 30), (0, 0.8, 0), top=(1, 1, 0), lit=False),
+                       Card((120, -40, 0), (30, 30), (0.9, 0.3, 0.9), top=(1, 1, 1), effects=UNCHANGING_EFFECT),
+                       Box((60, -52, 0), (8, 8, 8), reflected=False)], [Light("lpoint", (80, -30, 60), radius=300)])
+        scene.middle_height = 30
+        self.assert_mirrors(self.play(scene, size=(160, 60), scaling=3, pan=1), scene)
+
+    def test_without_reflection_it_shows_the_clear_colour(self):
+        picture = self.play(Scene(THINGS, LAMP, **EYE), reflection=False)
+        self.assertEqual({picture[x, y] for x, y in picture.places() if y > 75}, {(0, 0, 51)})
+
+    def test_lights_keep_their_own_shadows_in_it(self):
+        # Along the real view the high lamp is the nearer one, along the mirrored view the low one.
+        lamps = [Light("lpoint", (-1.5, 4, 3), colour=(1, 0, 0), radius=25, shadow=True),
+                 Light("lpoint", (1.5, 1, 3), colour=(0, 1, 0), radius=25, shadow=True)]
+        scene = Scene([THINGS[0], Box((0, 2, -1), (8, 3.9, 0.2)), Box((0, 1.6, 0.5), (1, 1, 0.3))], lamps, eye=(0, 4, 8),
+                      center=(0, 0, 0))
+        self.assert_shows(self.play(scene), scene, blur=1.2)
+        self.assertGreater(scene.seen[1, True], 300)
+
+
+if __name__ == "__main__":
+    unittest.main()
