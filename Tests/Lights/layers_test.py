@@ -97,10 +97,10 @@ class Layers(Stage):
         projector = Light("lspot", (70, 55, 90), (0.2, 0.1, -1), radius=400, cookie=quarters,
                           visible={"user": "on", "value": True})
         projector.more["cookie"] = "quarters"
-        scene = Scene([wall()], [projector], files=QUARTERS, properties={"on": True})
+        scene = Scene([Card((80, 60, 0), (170, 130), PAINT)], [projector], files=QUARTERS, properties={"on": True})
         self.assert_shows(self.play(scene), scene, blur=1.5)
         self.preview(on=False)
-        self.until(lambda picture: not Scene([wall()]).wrong_pixels(picture, step=4))
+        self.until(lambda picture: not Scene(scene.things).wrong_pixels(picture, step=4))
 
     def test_a_light_without_a_cookie_of_its_own_throws_a_soft_round_spot(self):
         picture = self.play(Scene([wall()], [Light("lspot", (80, 60, 60), (0, 0, -1), radius=900, cookie=quarters)],
