@@ -62,6 +62,10 @@ TEST(Scene, FollowsOneAliasToARenderTarget) {
 struct Storage : ISceneScriptStorage {
   explicit Storage(std::function<void()> flush) : flush(std::move(flush)) {}
   void Configure(const std::filesystem::path&, std::string, bool) override {}
+  std::optional<std::string_view> Get(bool, std::string_view) const override { return std::nullopt; }
+  bool Set(bool, std::string_view, std::string_view) override { return false; }
+  bool Delete(bool, std::string_view) override { return false; }
+  void Clear(bool) override {}
   void FlushIfDue(double) override {}
   void FlushNow() override { flush(); }
   std::function<void()> flush;

@@ -1,11 +1,13 @@
 // What the runtime context knows of the script engine: programs that compute a value, programs that belong to a layer,
-// and the storage that scripts write to. All of it runs on the thread that has the scene. No engine is built yet.
+// and the storage that scripts write to. All of it runs on the thread that has the scene.
+// Engine/ holds the engine itself.
 #pragma once
 
 #include <cstdint>
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -92,12 +94,10 @@ class IScriptEngine {
  public:
   virtual ~IScriptEngine() = default;
 
-  // Null when the engine can't be made ready, or the script doesn't compile or start.
+  // Both give null when the engine can't be made ready, or the script doesn't compile or start.
   virtual std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext* context,
                                                                               const PropertyScriptRequest& request,
-                                                                              const DynamicValue& initial,
                                                                               const ScriptHostContext& host) = 0;
-  // Null when the engine can't be made ready.
   virtual std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext& context,
                                                                         std::string layerName, std::string source,
                                                                         PropertyMap properties,
@@ -111,12 +111,18 @@ class IScriptEngine {
   virtual void NotifyVideoEnded(const ScriptHostContext& host, std::string_view layer) = 0;
 };
 
-// Where scripts keep what outlives the scene.
+// Where scripts keep what outlives the scene: in the global scope, or in that of the screen.
 class ISceneScriptStorage {
  public:
   virtual ~ISceneScriptStorage() = default;
 
   virtual void Configure(const std::filesystem::path& folder, std::string screenKey, bool readOnly) = 0;
+
+  virtual std::optional<std::string_view> Get(bool global, std::string_view key) const = 0;  // until the next change
+  virtual bool Set(bool global, std::string_view key, std::string_view value) = 0;           // false without room
+  virtual bool Delete(bool global, std::string_view key) = 0;                                // false without the key
+  virtual void Clear(bool global) = 0;
+
   virtual void FlushIfDue(double runTime) = 0;  // seconds
   virtual void FlushNow() = 0;
 };

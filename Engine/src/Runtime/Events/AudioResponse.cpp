@@ -1,5 +1,7 @@
 #include "Runtime/Events/AudioResponse.h"
 
+#include "Audio/AudioSpectrumSnapshot.h"
+
 #include <utility>
 
 namespace zadaradud {
@@ -23,5 +25,11 @@ bool AudioResponse::SceneRequiresAudioResponse() const { return required_; }
 void AudioResponse::SetAudioResponseEnabled(bool on) { enabled_ = on; }
 bool AudioResponse::AudioResponseEnabled() const { return enabled_; }
 bool AudioResponse::AudioResponseActive() const { return enabled_ && required_; }
+
+// Not built yet: for the natives of scripts.
+const audio::AudioSpectrumSnapshot& AudioResponse::CurrentAudioSpectrumSnapshot() {
+  static const audio::AudioSpectrumSnapshot kSilence;
+  return kSilence;
+}
 
 }  // namespace zadaradud

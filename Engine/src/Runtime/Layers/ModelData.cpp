@@ -8,4 +8,12 @@ bool ModelData::SetModelDataLayerColor(std::string_view, const Vector3f&) { retu
 std::optional<Vector2f> ModelData::ModelDataLayerBoxCentre(std::string_view) const { return std::nullopt; }
 void ModelData::ForgetModelDataLayer(std::string_view) {}
 
+// Not built yet: for the natives of scripts.
+std::uint32_t ModelData::CreateModelData(const ModelDataUpdate&, std::string&) { return {}; }
+std::string ModelData::CreateModelDataLayer(std::uint32_t, const ModelDataLayerOptions&, std::string_view) {
+  return {};
+}
+void ModelData::DestroyModelData(std::uint32_t) {}
+bool ModelData::UpdateModelData(std::uint32_t, const ModelDataUpdate&, bool, std::string&) { return {}; }
+
 }  // namespace zadaradud

@@ -10,4 +10,17 @@ bool VideoTextures::AnyPlays() const { return false; }
 void VideoTextures::ForgetLayer(std::string_view) {}
 void VideoTextures::SaveLayer(std::string_view, LayerRestorers&) {}
 
+// Not built yet: for the natives of scripts.
+bool VideoTextures::NodeHasVideoTexture(std::string_view) const { return {}; }
+double VideoTextures::NodeVideoTextureCurrentTime(std::string_view) const { return {}; }
+double VideoTextures::NodeVideoTextureDuration(std::string_view) const { return {}; }
+bool VideoTextures::NodeVideoTextureIsPlaying(std::string_view) const { return {}; }
+bool VideoTextures::NodeVideoTextureLoop(std::string_view) const { return {}; }
+float VideoTextures::NodeVideoTextureRate(std::string_view) const { return {}; }
+bool VideoTextures::PauseNodeVideoTexture(std::string_view) { return {}; }
+bool VideoTextures::PlayNodeVideoTexture(std::string_view) { return {}; }
+bool VideoTextures::SetNodeVideoTextureCurrentTime(std::string_view, double) { return {}; }
+bool VideoTextures::SetNodeVideoTextureLoop(std::string_view, bool) { return {}; }
+bool VideoTextures::SetNodeVideoTextureRate(std::string_view, float) { return {}; }
+
 }  // namespace zadaradud

@@ -45,7 +45,7 @@ ScriptedDynamicValue::ScriptedDynamicValue(SceneRuntimeContext& context, std::st
     if (property) request.properties[name] = property.get();
 
   if (IScriptEngine* engine = context.scriptEngine())
-    program_ = engine->CreatePropertyScriptProgram(&context, request, initial, context.input->hostContext());
+    program_ = engine->CreatePropertyScriptProgram(&context, request, context.input->hostContext());
 
   for (const auto& [name, property] : request.properties)
     property->listen([this](const DynamicValue&) { reevaluate(); });

@@ -97,19 +97,17 @@ class StandInScriptEngine : public IScriptEngine {
   struct Created {
     PropertyScriptRequest request;
     std::string script, name;  // the request only points to them
-    DynamicValue initial;
-    StandInProgram* program;  // of the value
+    StandInProgram* program;   // of the value
   };
 
   std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext*,
                                                                       const PropertyScriptRequest& request,
-                                                                      const DynamicValue& initial,
                                                                       const ScriptHostContext&) override {
     if (request.script.find("syntax error") != request.script.npos) return nullptr;
     auto program = std::make_unique<StandInProgram>();
     program->source = request.script;
     program->log = log;
-    created.push_back({request, std::string(request.script), std::string(request.name), initial, program.get()});
+    created.push_back({request, std::string(request.script), std::string(request.name), program.get()});
     return program;
   }
   std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext&, std::string layer,

@@ -9,6 +9,11 @@
 #include "Runtime/Settings/LiveValues.h"
 
 namespace zadaradud {
+namespace {
+
+constexpr char kSettingClock[] = "<lock:";  // and a number, in place of a layer's name
+
+}  // namespace
 
 SettingClocks::Playback SettingClocks::RegisterScalarAnimation(std::string_view name, ScalarAnimation curve) {
   if (!curve.name.empty()) {
@@ -23,7 +28,7 @@ SettingClocks::Playback SettingClocks::RegisterScalarAnimation(std::string_view 
 
 SettingClocks::Playback SettingClocks::RegisterSettingClock(ScalarAnimation curve) {
   if (!context_.scriptEngine()) return nullptr;
-  return RegisterScalarAnimation("<lock:" + std::to_string(NextKeyNumber()), std::move(curve));
+  return RegisterScalarAnimation(kSettingClock + std::to_string(NextKeyNumber()), std::move(curve));
 }
 
 std::string SettingClocks::RegisterSettingAnimation(Playback playback) {
@@ -62,7 +67,10 @@ void SettingClocks::AdvanceUnlessRegistered(ScalarAnimationPlayback& playback, d
 }
 
 bool SettingClocks::AnyRuns() const {
-  return std::ranges::any_of(scalarAnimations_, [](const NamedPlayback& named) { return Runs(*named.playback); });
+  // Only a script reads the clock of a setting, and one that runs keeps the frames coming by itself.
+  return std::ranges::any_of(scalarAnimations_, [](const NamedPlayback& named) {
+    return Runs(*named.playback) && !named.name.starts_with(kSettingClock);
+  });
 }
 
 bool SettingClocks::Runs(const ScalarAnimationPlayback& playback) {

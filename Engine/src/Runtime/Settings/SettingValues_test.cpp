@@ -128,10 +128,9 @@ TEST_F(SettingValuesTest, IsComputedByTheScriptBesideIt) {
   EXPECT_EQ(value->getVec3(), (Vector3f{0, 0, 1.5f}));
 
   ASSERT_EQ(engine->created.size(), 1u);
-  const auto& [request, script, name, initial, program] = engine->created.front();
+  const auto& [request, script, name, program] = engine->created.front();
   EXPECT_EQ(script, setting["script"]);
   EXPECT_EQ(name, "leaf");
-  EXPECT_EQ(initial.getVec3(), value->getVec3());
   EXPECT_EQ(request.semantic, PropertyScriptValueSemantic::Angles);
   EXPECT_EQ(request.animationLayerIndex, -1);
   EXPECT_EQ(context->clocks->FindSettingAnimation(request.settingAnimationReference), playback.get());

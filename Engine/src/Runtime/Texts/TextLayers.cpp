@@ -13,4 +13,8 @@ void TextLayers::SetContentWakeHandler(std::function<void()>) {}
 void TextLayers::ForgetLayer(std::string_view) {}
 void TextLayers::SaveLayer(std::string_view, LayerRestorers&) {}
 
+// Not built yet: for the natives of scripts.
+std::string TextLayers::NodeText(std::string_view) const { return {}; }
+bool TextLayers::SetNodeText(std::string_view, std::string) { return {}; }
+
 }  // namespace zadaradud

@@ -11,12 +11,14 @@
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/SceneScriptStorage.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
 #include "Scene/IImageParser.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
+#include "Scripting/Engine/ScriptEngine.h"
 
 namespace zadaradud {
 
@@ -29,10 +31,11 @@ void StartRuntime(Scene& scene, const SceneParseRequest& request) {
   bootstrap.height = scene.canvasSize[1];
   bootstrap.projectProperties = *request.propertyValues;
   if (request.propertyDefaults) bootstrap.defaultProperties = *request.propertyDefaults;
+  bootstrap.scriptEngine = std::make_unique<ScriptEngine>();
+  bootstrap.scriptStorage = std::make_unique<SceneScriptStorage>();
+  bootstrap.scriptStorage->Configure(request.storageDirectory, request.storageScreenId, request.storageReadOnly);
   scene.runtime = std::make_unique<SceneRuntimeContext>(std::move(bootstrap));
   scene.runtime->AttachScene(&scene);
-  if (ISceneScriptStorage* const storage = scene.runtime->ScriptStorage())
-    storage->Configure(request.storageDirectory, request.storageScreenId, request.storageReadOnly);
   // The image source belongs to the scene.
   scene.imageSource->SetVariantCondition([&scene](std::string_view property, std::string_view value) {
     return TextureVariantCondition(scene, property, value);

@@ -1,0 +1,35 @@
+// createScriptProperties(): a script declares its own properties and their defaults, over which the engine then writes
+// what the scene file says.
+
+function declareValue(properties, options) {
+  properties[options.name] = options.value;
+}
+
+function declareCombo(properties, options) {
+  const first = Array.isArray(options.options) ? options.options[0] : undefined;
+  properties[options.name] = options.value === undefined && isObject(first) ? first.value : options.value;
+}
+
+function declareColor(properties, options) {
+  let color = colorOf(options.value);
+  Object.defineProperty(properties, options.name, {
+    enumerable: true,
+    configurable: true,
+    get: () => color,
+    set: (v) => { color = colorOf(v); },
+  });
+}
+
+// Every method whose name begins with "add" declares one.
+function propertiesBuilder(properties) {
+  const adds = (declare) => (options) => {
+    if (isObject(options) && options.name !== undefined && !Object.hasOwn(properties, options.name)) {
+      declare(properties, options);
+    }
+    return builder;
+  };
+  const builder = new Proxy({addCombo: adds(declareCombo), addColor: adds(declareColor), finish: () => properties}, {
+    get: (known, name) => known[name] ?? (typeof name === 'string' && name.startsWith('add') ? adds(declareValue) : undefined),
+  });
+  return builder;
+}

@@ -1,0 +1,54 @@
+// Keeps count of what scripts have made outside their own memory and is still alive: layers, and the data of models.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "Scripting/Engine/ScriptLimits.h"
+#include "Utils/StringMap.h"
+
+namespace zadaradud {
+
+struct ModelDataUpdate;
+
+class MadeByScripts {
+ public:
+  static constexpr std::uint32_t kNoModel = 0;
+
+  explicit MadeByScripts(const ScriptLimits& limits) : limits_(limits) {}
+
+  bool HasRoomForLayer() const { return layers_.size() < limits_.madeLayers; }
+  void AddLayer(std::string key, std::uint32_t model);  // a model lives as long as a layer draws it
+  void RemoveLayer(const std::string& key) { layers_.erase(key); }
+
+  // For the model as it is after the update has replaced its data; a token that is not known is a new model.
+  bool HasRoomForModel(std::uint32_t token, const ModelDataUpdate& update) const;
+  void ReplaceModel(std::uint32_t token, const ModelDataUpdate& update);
+  void RemoveModel(std::uint32_t token) { models_.erase(token); }
+
+ private:
+  struct Shape {
+    std::size_t vertexBytes = 0, indexBytes = 0;
+  };
+  struct Model {
+    explicit Model(std::size_t& allBytes) : total(allBytes) {}
+    ~Model() { total -= Bytes(shapes); }
+
+    std::size_t& total;
+    std::vector<Shape> shapes;
+  };
+
+  static std::size_t Bytes(const std::vector<Shape>& shapes);
+  static std::vector<Shape> Updated(std::vector<Shape> shapes, const ModelDataUpdate& update);
+
+  const ScriptLimits& limits_;
+  std::size_t modelBytes_ = 0;
+  std::unordered_map<std::uint32_t, std::shared_ptr<Model>> models_;
+  StringMap<std::shared_ptr<Model>> layers_;  // null for one that draws no model
+};
+
+}  // namespace zadaradud

@@ -1,0 +1,156 @@
+#include "Scripting/Engine/PropertyScriptProgram.h"
+
+#include <utility>
+
+#include "Runtime/LiveProperties.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Utils/EnvironmentSwitch.h"
+
+// Script code may destroy the program that runs it, and the value that owns the program. After it, they are touched
+// only if the core has not ended.
+
+namespace zadaradud {
+namespace {
+
+using Operation = ProgramCore::Operation;
+
+// What "init" or "update" gave. Reading it may run script code, and be late, which counts as if the call had been.
+std::unique_ptr<DynamicValue> ReadAnswer(ProgramCore& core, const Operation& operation, std::string_view name,
+                                         const ScriptValue& answer, DynamicValueType form, bool degrees,
+                                         std::int32_t interruptsBefore) {
+  std::unique_ptr<DynamicValue> value = core.context->bridge().FromJs(answer.get(), form, degrees);
+  core.guard.consecutiveInterrupts = interruptsBefore;
+  if (operation.Overran(name)) return nullptr;
+  core.guard.consecutiveInterrupts = 0;
+  return value;
+}
+
+}  // namespace
+
+PropertyScriptProgram::PropertyScriptProgram(std::shared_ptr<ScriptEngineContext> context, SceneRuntimeContext* scene)
+    : ScriptProgram(std::make_shared<ProgramCore>(std::move(context), scene, ProgramCore::Kind::Value)) {}
+
+PropertyScriptProgram::~PropertyScriptProgram() {
+  for (const Parameter& parameter : parameters_) JS_FreeAtom(core_->context->js(), parameter.name);
+}
+
+std::atomic<bool>& PropertyScriptProgram::IdleEvaluationSkip() {
+  static std::atomic<bool> on = SwitchedOnByEnvironment("ZORVANE_SCRIPT_TICK_SKIP");
+  return on;
+}
+
+bool PropertyScriptProgram::Start(const PropertyScriptRequest& request, const ScriptHostContext& host) {
+  SceneRuntimeContext* const scene = core_->scene;
+  if (!core_->CreateProgram(request, scene ? &scene->properties->projectProperties() : nullptr, host)) return false;
+
+  degrees_ = request.semantic == PropertyScriptValueSemantic::Angles;
+  const Operation operation(*core_);
+  for (const auto& [name, value] : request.properties) {
+    const JSAtom atom = value ? JS_NewAtomLen(core_->context->js(), name.data(), name.size()) : JS_ATOM_NULL;
+    if (atom != JS_ATOM_NULL) parameters_.push_back({atom, value, std::nullopt});
+  }
+  return WriteParams(operation, "script parameters");
+}
+
+// False when a setter of the script was late, which is reported under the name, or ended the program.
+bool PropertyScriptProgram::WriteParams(const Operation& operation, std::string_view name) {
+  if (parameters_.empty()) return true;
+  const ProgramCore& core = *core_;
+  ScriptEngineContext& context = *core.context;
+  for (Parameter& parameter : parameters_) {
+    const DynamicValue& value = *parameter.value;
+    if (IsVector(value.getType()) && std::exchange(parameter.writtenVersion, value.version()) == value.version())
+      continue;
+    const JSValue written = context.bridge().ToJs(value, false);
+    if (JS_IsException(written) ||
+        JS_SetProperty(context.js(), core.scriptProperties.get(), parameter.name, written) < 0)
+      DiscardException(context.js());
+    if (core.ended || context.watchdog.interrupted()) break;
+  }
+  return !operation.Overran(name) && !core.ended;
+}
+
+void PropertyScriptProgram::SendSceneState(const ScriptHostContext& host) {
+  core_->context->RefreshHost(host);
+  if (core_->scene) core_->context->PushProps(core_->scene->properties->projectProperties());
+}
+
+std::unique_ptr<DynamicValue> PropertyScriptProgram::RunInit(const ScriptHostContext& host,
+                                                             const DynamicValue& current) {
+  ProgramCore& core = *core_;
+  if (!core.Runs() || core.initialised) return nullptr;
+  const Operation operation(core);
+  SendSceneState(host);
+  if (!WriteParams(operation, "init")) return nullptr;
+
+  core.initialised = true;
+  const bool degrees = degrees_;
+  const DynamicValueType form = current.getType();
+  const std::int32_t interrupts = core.guard.consecutiveInterrupts;
+  const std::optional<ScriptValue> answer =
+      operation.Call("init", LibFn::RunInit, {core.Program(), core.context->bridge().ToJs(current, degrees)});
+  return answer ? ReadAnswer(core, operation, "init", *answer, form, degrees, interrupts) : nullptr;
+}
+
+void PropertyScriptProgram::RunUserNotices(const ScriptHostContext& host) {
+  if (!core_->Runs() || !core_->initialised || std::exchange(noticesSent_, true)) return;
+  const Operation operation(*core_);
+  SendSceneState(host);
+  operation.Call("applyUserProperties", LibFn::UserNotices,
+                 {core_->Program(), JS_NewBool(core_->context->js(), core_->scene != nullptr)});
+}
+
+bool PropertyScriptProgram::Idle(const ScriptHostContext& host) const {
+  const ScriptEngineContext& context = *core_->context;
+  return !core_->capabilities.hasUpdate && IdleEvaluationSkip() && !context.audioRegistered &&
+         host.runTime < context.nextTimerDue && !context.JobsPending();
+}
+
+std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostContext& host,
+                                                              const DynamicValue& current) {
+  ProgramCore& core = *core_;
+  if (!core.Runs()) return nullptr;
+  producedValue_ = false;
+  if (!core.initialised) {
+    const std::shared_ptr<ProgramCore> kept = core_;
+    RunInit(host, current);
+    if (core.Runs()) RunUserNotices(host);
+    if (!core.Runs()) return nullptr;
+  }
+
+  const Operation operation(core);
+  core.context->RefreshHost(host);
+  std::unique_ptr<DynamicValue> value;
+  if (WriteParams(operation, "update")) {
+    if (Idle(host)) {
+      core.guard.consecutiveInterrupts = 0;
+      ++g_call_counts.skippedEvaluations;
+      return nullptr;
+    }
+    const bool degrees = degrees_;
+    const DynamicValueType form = current.getType();
+    const std::int32_t interrupts = core.guard.consecutiveInterrupts;
+    const std::optional<ScriptValue> answer =
+        operation.Call("update", LibFn::Evaluate, {core.Program(), core.context->bridge().ToJs(current, degrees)});
+    if (answer) value = ReadAnswer(core, operation, "update", *answer, form, degrees, interrupts);
+  }
+
+  if (core.ended || !core.capabilities.hasUpdate) return nullptr;
+  producedValue_ = value != nullptr;
+  if (!value) {
+    value = std::make_unique<DynamicValue>();
+    value->update(current);
+  }
+  return value;
+}
+
+void PropertyScriptProgram::ApplyProjectProperties(const PropertyMap& all, const PropertyMap& changed) {
+  ProgramCore& core = *core_;
+  if (!core.Runs()) return;
+  const Operation operation(core);
+  core.context->PushProps(all);
+  if (!WriteParams(operation, "script parameters") || !core.initialised || changed.empty()) return;
+  operation.Call("applyUserProperties", LibFn::ApplyProps, {core.Program(), core.context->bridge().PropsToJs(changed)});
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,28 @@
+// For tests that run real scripts. Their deadlines are wall time, which a busy machine or a sanitizer overruns. Link
+// engine_scripts.
+#pragma once
+
+#include <utility>
+
+#include "Scripting/Engine/ScriptEngine.h"
+
+namespace zadaradud::testing {
+
+// The scenes that are loaded while it lives have these limits; by default, minutes for each call.
+class PatientScripts {
+ public:
+  static ScriptLimits Limits() {
+    ScriptLimits limits;
+    limits.callBudgetMs = limits.startBudgetMs = 300'000;
+    return limits;
+  }
+
+  explicit PatientScripts(ScriptLimits limits = Limits())
+      : before_(ScriptEngine::SetDefaultLimitsForTests(std::move(limits))) {}
+  ~PatientScripts() { ScriptEngine::SetDefaultLimitsForTests(before_); }
+
+ private:
+  const ScriptLimits before_;
+};
+
+}  // namespace zadaradud::testing
