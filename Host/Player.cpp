@@ -7,6 +7,7 @@
 
 #include "Choices.h"
 #include "EngineLog.h"
+#include "StorageFolder.h"
 
 namespace host {
 namespace {
@@ -62,6 +63,9 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   then([&](auto* scene) { return tev_scene_zadaradud_init(scene); });
   then([&](auto* scene) {
     return tev_scene_zadaradud_set_property_int32(scene, tev_property_scaling_mode(), options.scaling);
+  });
+  then([&](auto* scene) {
+    return tev_scene_zadaradud_set_storage(scene, StorageFolder(source).c_str(), "main", false);
   });
   then([&](auto* scene) {
     const auto [width, height] = layer->drawableSize();

@@ -15,6 +15,7 @@ lake = os.path.join(examples, "northern-lake")
 folder = tempfile.mkdtemp()
 environment = {k: v for k, v in os.environ.items() if k not in ("DISPLAY", "WAYLAND_DISPLAY")}
 environment["XDG_CACHE_HOME"] = os.path.join(folder, "cache")
+environment["XDG_STATE_HOME"] = os.path.join(folder, "state")
 
 
 def run(*words):
