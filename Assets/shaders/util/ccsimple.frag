@@ -4,6 +4,7 @@
 uniform sampler2D g_Texture0; // {"hidden":true}
 #if LUT
 uniform sampler3D g_Texture1; // {"hidden":true}
+uniform vec4 g_Texture1Resolution;
 uniform float g_LutParams;
 #endif
 #if COL
@@ -26,7 +27,9 @@ void main() {
 	color.rgb = max(color.rgb, CAST3(0.0));
 #endif
 #if LUT
-	vec3 mapped = texSample3D(g_Texture1, saturate(color.rgb)).rgb;
+	// Black and white lie in the middles of the outermost cells.
+	float edge = g_Texture1Resolution.x;
+	vec3 mapped = texSample3D(g_Texture1, (saturate(color.rgb) * (edge - 1.0) + 0.5) / edge).rgb;
 	color.rgb = lerp(color.rgb, mapped, g_LutParams);
 #endif
 	gl_FragColor = color;
