@@ -8,7 +8,8 @@
 
 namespace zadaradud::audio {
 
-// Deaf: what is handed in is checked, but not analysed yet. Any thread may call these.
+// Any thread may call these. One worker for the process analyses; it starts with the first sound and sleeps without
+// any.
 
 // One float per frame, at 48000 frames a second. False when they are refused, with the reason in `error` if given.
 bool SubmitMonoAudioFrames(std::uint32_t sampleRate, std::uint32_t frameCount, const float* frames, std::string* error);

@@ -75,6 +75,7 @@ void SceneRuntimeContext::ApplyLayerBindings() {
   cards->ApplyEffectFinalBindings();
   materials->ApplyMaterialConstantBindings();
   uniforms->ApplySceneUniformBindings();
+  sounds->ApplyVolumeAnimations();
 }
 
 void SceneRuntimeContext::ApplyCameras(double step) {

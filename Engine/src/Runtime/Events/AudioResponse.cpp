@@ -1,8 +1,8 @@
 #include "Runtime/Events/AudioResponse.h"
 
-#include "Audio/AudioSpectrumSnapshot.h"
-
 #include <utility>
+
+#include "Audio/AudioResponseService.h"
 
 namespace zadaradud {
 
@@ -26,10 +26,16 @@ void AudioResponse::SetAudioResponseEnabled(bool on) { enabled_ = on; }
 bool AudioResponse::AudioResponseEnabled() const { return enabled_; }
 bool AudioResponse::AudioResponseActive() const { return enabled_ && required_; }
 
-// Not built yet: for the natives of scripts.
+void AudioResponse::BeginAudioFrame() {
+  frameBegun_ = true;
+  snapshotKept_ = false;
+}
+
 const audio::AudioSpectrumSnapshot& AudioResponse::CurrentAudioSpectrumSnapshot() {
-  static const audio::AudioSpectrumSnapshot kSilence;
-  return kSilence;
+  if (!snapshotKept_)
+    snapshot_ = AudioResponseActive() ? audio::CurrentAudioSpectrumSnapshot() : audio::AudioSpectrumSnapshot{};
+  snapshotKept_ = frameBegun_;
+  return snapshot_;
 }
 
 }  // namespace zadaradud

@@ -5,13 +5,11 @@
 #include <functional>
 #include <mutex>
 
+#include "Audio/AudioSpectrumSnapshot.h"
+
 namespace zadaradud {
 
 class SceneRuntimeContext;
-namespace audio {
-struct AudioSpectrumSnapshot;
-}
-
 class AudioResponse {
  public:
   explicit AudioResponse(SceneRuntimeContext& context) : context_(context) {}
@@ -23,9 +21,9 @@ class AudioResponse {
   bool AudioResponseEnabled() const;                                 // any thread
   bool AudioResponseActive() const;                                  // needed and enabled
 
-  // The bands. Not built yet, only declared.
+  // The bands; all 0 while the response is not active.
   void BeginAudioFrame();
-  bool AudioFrameBegun() const;
+  bool AudioFrameBegun() const { return frameBegun_; }
   const audio::AudioSpectrumSnapshot& CurrentAudioSpectrumSnapshot();  // the same one for the whole frame
 
  private:
@@ -34,6 +32,8 @@ class AudioResponse {
   std::atomic<bool> enabled_ = false;
   std::mutex listenerMutex_;
   std::function<void()> listener_;
+  audio::AudioSpectrumSnapshot snapshot_;
+  bool frameBegun_ = false, snapshotKept_ = false;
 };
 
 }  // namespace zadaradud

@@ -1,6 +1,5 @@
 // The scene's sounds by layer name. The streams belong to the sound manager and are held weakly.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
+// Getters of a missing layer give a neutral value, setters false.
 #pragma once
 
 #include <memory>
@@ -12,14 +11,18 @@
 
 namespace zadaradud {
 
+class ScalarAnimationPlayback;
 class SceneRuntimeContext;
 class WPSoundStream;
 
 class SoundLayers {
  public:
-  explicit SoundLayers(SceneRuntimeContext& context) : context_(context) {}
+  explicit SoundLayers(SceneRuntimeContext&) {}
 
   void RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream);
+  void AnimateVolume(std::string_view name, std::shared_ptr<const ScalarAnimationPlayback> curve);
+  void ApplyVolumeAnimations();  // once per frame, after the clocks moved
+
   bool HasSoundLayer(std::string_view name) const;
   bool HasStream() const;  // of any layer
   bool PlaySoundLayer(std::string_view name);
@@ -40,7 +43,15 @@ class SoundLayers {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
-  SceneRuntimeContext& context_;
+  struct Layer {
+    std::weak_ptr<WPSoundStream> stream;
+    std::shared_ptr<const ScalarAnimationPlayback> volume;  // null for none
+    double volumeFrame = 0;
+  };
+
+  std::shared_ptr<WPSoundStream> Stream(std::string_view name) const;
+
+  StringMap<Layer> layers_;
 };
 
 }  // namespace zadaradud

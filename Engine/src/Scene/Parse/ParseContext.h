@@ -23,6 +23,9 @@
 
 namespace zadaradud {
 
+namespace audio {
+class SoundManager;
+}
 namespace fs {
 class VFS;
 }
@@ -74,6 +77,7 @@ struct ParseContext {
   WPShaderValueUpdater* shaderValueUpdater = nullptr;  // the scene's; null for none
   fs::VFS* vfs = nullptr;                              // never null while builders run
   const nlohmann::json* objects = nullptr;             // the document's; null in a run-time build
+  audio::SoundManager* sounds = nullptr;               // null in a run-time build
   std::int32_t canvasWidth = 0, canvasHeight = 0;
   bool runtimeBuild = false;  // the scene runs already
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Audio/SoundManager.h"
 #include "Runtime/Camera/RuntimeCamera.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/WPSceneParser.h"
@@ -22,10 +23,10 @@ TEST(SceneView, TheLastReadableDocumentOfCameraPathsIsFlown) {
   PropertyMap properties;
   SceneParseRequest request;
   request.propertyValues = &properties;
-  char nobodyListens = 0;
+  audio::SoundManager sounds(audio::SoundManager::OutputBackend::Null);
   const std::shared_ptr<Scene> scene = WPSceneParser().Parse(
       request, R"({"objects": [], "camera": {"paths": ["first.json", "", "last.json", "torn.json", "none.json"]}})",
-      vfs, reinterpret_cast<audio::SoundManager&>(nobodyListens));
+      vfs, sounds);
   ASSERT_TRUE(scene);
   ASSERT_TRUE(scene->runtime->runtimeCamera->GlobalCameraPathsActive());
   scene->runtime->Tick(0.1);

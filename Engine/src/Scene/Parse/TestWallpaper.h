@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "Audio/SoundManager.h"
 #include "Fs/PhysicalFs.h"
 #include "Fs/VFS.h"
 #include "Scene/Parse/WPSceneParser.h"
@@ -20,8 +21,7 @@ struct TestWallpaper {
   }
 
   std::shared_ptr<Scene> Parse(const std::string& document) {
-    char nobodyListens = 0;
-    return WPSceneParser().Parse(request, document, vfs, reinterpret_cast<audio::SoundManager&>(nobodyListens));
+    return WPSceneParser().Parse(request, document, vfs, sounds);
   }
   std::shared_ptr<Scene> Parse() { return Parse(ReadFile(folder + "/scene.json")); }
 
@@ -29,6 +29,7 @@ struct TestWallpaper {
   fs::VFS vfs;
   PropertyMap properties;
   SceneParseRequest request;
+  audio::SoundManager sounds{audio::SoundManager::OutputBackend::Null};
 };
 
 }  // namespace zadaradud::testing

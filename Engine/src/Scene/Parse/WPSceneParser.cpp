@@ -170,7 +170,7 @@ void HandOverFailures(Scene& scene) {
 }  // namespace
 
 std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, const std::string& text, fs::VFS& vfs,
-                                            audio::SoundManager&) {
+                                            audio::SoundManager& sounds) {
   json document;
   if (!ReadSceneDocument(text, document)) return nullptr;
   const json& objects = document["objects"];
@@ -183,6 +183,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   const std::shared_ptr<Scene> scene = MakeScene(request, vfs, !general.orthogonal);
   ParseContext ctx;
   StartContext(ctx, scene, vfs, objects, record);
+  ctx.sounds = &sounds;
 
   // What becomes of each object.
   const LayerObjectIndex index = BuildLayerObjectIndex(objects);

@@ -3,18 +3,21 @@
 #include <span>
 
 #include "Audio/AudioSpectrumSnapshot.h"
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderGraph/StaticHash.h"
+#include "Scene/Scene.h"
 #include "Scene/Uniforms/UniformDraw.h"
 
 namespace zadaradud {
 namespace {
 
-// Nothing listens to the machine yet, so it is silent.
 constexpr audio::AudioSpectrumSnapshot kSilence;
 
 template <class Use>
-void ForEachDeclared(const WPUniformInfo& info, Use use) {
-  const audio::AudioSpectrumSnapshot& sound = kSilence;
+void ForEachDeclared(const Scene& scene, const WPUniformInfo& info, Use use) {
+  const audio::AudioSpectrumSnapshot& sound =
+      scene.runtime ? scene.runtime->audio->CurrentAudioSpectrumSnapshot() : kSilence;
   const auto offer = [&](BuiltIn uniform, std::span<const float> bands) {
     if (info.Has(uniform)) use(uniform, bands);
   };
@@ -29,16 +32,16 @@ void ForEachDeclared(const WPUniformInfo& info, Use use) {
 }  // namespace
 
 void SendSound(const UniformDraw& draw) {
-  ForEachDeclared(draw.info, [&draw](BuiltIn uniform, std::span<const float> bands) {
+  ForEachDeclared(draw.scene, draw.info, [&draw](BuiltIn uniform, std::span<const float> bands) {
     std::array<float, 4 * 64> spread{};
     for (std::size_t i = 0; i < bands.size(); ++i) spread[4 * i] = bands[i];
     draw.Set(UniformName(uniform), std::span(spread).first(4 * bands.size()));
   });
 }
 
-std::uint64_t SoundStateHash(const WPUniformInfo& info) {
+std::uint64_t SoundStateHash(const Scene& scene, const WPUniformInfo& info) {
   std::uint64_t hash = 0;
-  ForEachDeclared(info, [&hash](BuiltIn, std::span<const float> bands) {
+  ForEachDeclared(scene, info, [&hash](BuiltIn, std::span<const float> bands) {
     hash = render::StaticHashBytes(hash, bands.data(), bands.size_bytes());
   });
   return hash;

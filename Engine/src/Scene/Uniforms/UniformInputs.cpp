@@ -1,4 +1,6 @@
 // What a draw's uniforms depend on, so that the renderer can keep draws whose inputs did not change.
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/SoundUniforms.h"
@@ -105,7 +107,9 @@ std::uint64_t WPShaderValueUpdater::PointerStateHash(const SceneNode* node, std:
 std::pair<std::uint64_t, bool> WPShaderValueUpdater::AudioStateHash(const SceneNode* node, std::uint32_t pass) {
   const UniformRecords::Draw record = records_.Find(node, pass);
   if (!record.info) return {0, false};
-  return {record.info->HasAny(uniforms::kSound) ? SoundStateHash(*record.info) : 0, true};
+  if (!record.info->HasAny(uniforms::kSound)) return {0, true};
+  if (scene_.runtime && !scene_.runtime->audio->AudioFrameBegun()) return {0, false};
+  return {SoundStateHash(scene_, *record.info), true};
 }
 
 }  // namespace zadaradud

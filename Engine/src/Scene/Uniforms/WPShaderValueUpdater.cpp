@@ -5,6 +5,8 @@
 #include <ctime>
 #include <limits>
 
+#include "Runtime/Events/AudioResponse.h"
+#include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
@@ -99,6 +101,7 @@ void WPShaderValueUpdater::EndDraw() {
 void WPShaderValueUpdater::FrameEnd() {}
 
 void WPShaderValueUpdater::FrameBegin() {
+  if (scene_.runtime) scene_.runtime->audio->BeginAudioFrame();
   if (!scene_.runtime) frame_.puppets.Update();  // otherwise the context says when
   frame_.dayFraction = FractionOfDay(wallClock_(), frame_.dayFraction);
   frame_.lastPointer = std::exchange(frame_.pointer, pointerInput_);

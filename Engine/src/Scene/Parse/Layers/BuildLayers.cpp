@@ -15,6 +15,7 @@
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ParseSession.h"
+#include "Scene/Parse/Sounds/WPSoundParser.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPParticleObject.h"
 #include "Scene/Parse/wpscene/WPSoundObject.h"
@@ -74,7 +75,7 @@ bool LoadSoundEntry(ParseContext& ctx, std::size_t index, const json& object, co
     ZLOG_ERROR("sound object has no list of sounds");
     return false;
   }
-  ReportLeftOut(plan, "sounds");
+  if (ctx.sounds) WPSoundParser::Parse(sound, *ctx.vfs, *ctx.sounds, ctx.scene->runtime.get(), plan.name);
   return true;
 }
 
