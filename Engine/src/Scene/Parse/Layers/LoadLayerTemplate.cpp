@@ -39,7 +39,7 @@ void SizeByPicture(ParseContext& ctx, const json& model, json& object) {
   json material;
   if (model.contains("width") || !wpscene::ReadText(model, "material", path)) return;
   if (!ReadAssetObject(*ctx.vfs, path, material)) return;
-  const json& texture = FirstOf(wpscene::ListMember(FirstOf(wpscene::ListMember(material, "passes")), "textures"));
+  const json texture = FirstOf(wpscene::ListMember(FirstOf(wpscene::ListMember(material, "passes")), "textures"));
   if (!texture.is_string()) return;
   const ImageHeader& header = TextureHeaderOf(ctx, texture.get<std::string>());
   const auto width = header.imageWidth > 0 ? header.imageWidth : header.textureWidth;
