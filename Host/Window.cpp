@@ -15,8 +15,7 @@ namespace host {
 namespace {
 
 constexpr Size kUsualSize{1280, 720};
-// Milliseconds between two looks at what the engine wants of the main thread: at the start, and while all runs by
-// itself.
+// Milliseconds between two looks at whether the wallpaper has failed: at the start, and while all runs by itself.
 constexpr int kShortNap = 20, kLongNap = 1000;
 
 // Without this, SDL looks for a display that nobody named, and complains on standard error that there is none.
@@ -85,12 +84,19 @@ std::unique_ptr<Window> Window::open(const Options& options) {
   SDL_Window* window =
       SDL_CreateWindow("Zorvane", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(size.width),
                        static_cast<int>(size.height), SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE);
-  if (window) return std::unique_ptr<Window>(new Window(window));
-  SDL_QuitSubSystem(SDL_INIT_VIDEO);
-  return nullptr;
+  if (!window) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return nullptr;
+  }
+  dispatch::mainQueue().setWaker([] {
+    SDL_Event wake{.type = SDL_USEREVENT};
+    SDL_PushEvent(&wake);
+  });
+  return std::unique_ptr<Window>(new Window(window));
 }
 
 Window::~Window() {
+  dispatch::mainQueue().setWaker({});
   SDL_DestroyWindow(window_);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }

@@ -10,8 +10,14 @@ void MainQueue::post(Task task) {
   {
     std::lock_guard lock(mutex_);
     tasks_.push_back(std::move(task));
+    if (wake_) wake_();
   }
   arrived_.notify_one();
+}
+
+void MainQueue::setWaker(std::function<void()> wake) {
+  std::lock_guard lock(mutex_);
+  wake_ = std::move(wake);
 }
 
 void MainQueue::runOrPost(Task task) {

@@ -19,6 +19,10 @@ class MainQueue {
   // Runs the task at once when already on the main thread, else queues it.
   void runOrPost(Task task);
 
+  // For a main thread that sleeps elsewhere than in pumpUntil: `wake` is called with every task that is queued, on the
+  // thread that does it. It must be quick and leave this queue alone. An empty one ends that, at once.
+  void setWaker(std::function<void()> wake);
+
   // Main thread: runs what is queued by now, not what those tasks add. Returns how many ran.
   std::size_t pump();
 
@@ -30,6 +34,7 @@ class MainQueue {
   std::mutex mutex_;
   std::condition_variable arrived_;
   std::deque<Task> tasks_;
+  std::function<void()> wake_;
 };
 
 // The one main queue of the process. It is never destroyed, so that late threads may still post.

@@ -13,6 +13,17 @@ namespace {
 
 using namespace std::chrono_literals;
 
+TEST(MainQueue, WakesAThreadThatSleepsElsewhere) {
+  MainQueue queue;
+  int wakes = 0;
+  queue.setWaker([&] { ++wakes; });
+  std::thread([&] { queue.runOrPost([] {}); }).join();
+  queue.runOrPost([] {});
+  queue.setWaker({});
+  queue.post([] {});
+  EXPECT_EQ(wakes, 1);
+}
+
 TEST(MainQueue, RunsTasksOfAnyThreadInOrderOnTheMainThread) {
   std::string order;
   std::thread other([&] {

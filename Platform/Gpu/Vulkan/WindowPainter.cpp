@@ -70,6 +70,32 @@ void changeLayout(VkCommandBuffer commands, VkImage image, VkImageLayout from, V
   vkCmdPipelineBarrier2(commands, &info);
 }
 
+void copyBytes(VkCommandBuffer commands, const VulkanTexture& texture, VkImage image) {
+  const VkImageCopy region{.srcSubresource = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1},
+                           .dstSubresource = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1},
+                           .extent = texture.extent(0)};
+  vkCmdCopyImage(commands, texture.image(), VK_IMAGE_LAYOUT_GENERAL, image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1,
+                 &region);
+}
+
+// To a driver this is a draw, even where nothing changes: several times the work of a copy.
+void resample(VkCommandBuffer commands, const VulkanTexture& texture, VkImage image, VkExtent2D size) {
+  const VkImageBlit2 region{.sType = VK_STRUCTURE_TYPE_IMAGE_BLIT_2,
+                            .srcSubresource = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1},
+                            .srcOffsets = {{}, corner(texture.desc().width, texture.desc().height)},
+                            .dstSubresource = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1},
+                            .dstOffsets = {{}, corner(size.width, size.height)}};
+  const VkBlitImageInfo2 info{.sType = VK_STRUCTURE_TYPE_BLIT_IMAGE_INFO_2,
+                              .srcImage = texture.image(),
+                              .srcImageLayout = VK_IMAGE_LAYOUT_GENERAL,
+                              .dstImage = image,
+                              .dstImageLayout = VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL,
+                              .regionCount = 1,
+                              .pRegions = &region,
+                              .filter = VK_FILTER_LINEAR};
+  vkCmdBlitImage2(commands, &info);
+}
+
 }  // namespace
 
 Ref<Screen> makeWindowScreen(const DisplayInfo& info, const Ref<Device>& device, const MakeSurface& makeSurface) {
@@ -132,6 +158,7 @@ bool WindowPainter::rebuild(const VkSurfaceCapabilitiesKHR& can) {
   const Driver& driver = device_->driver;
   const VkSwapchainKHR old = std::exchange(swapchain_, {});
   const VkSurfaceFormatKHR format = windowFormat(driver, surface_, encoding_);
+  format_ = format.format;
   const uint32_t wanted = can.minImageCount + 1;
   if (format.format && size_.width && size_.height) {
     const VkSwapchainCreateInfoKHR info{
@@ -176,20 +203,10 @@ bool WindowPainter::copy(VulkanTexture& texture, VkImage image) {
   if (!recorder) return false;
   recorder->barrier();
   changeLayout(recorder->commands(), image, VK_IMAGE_LAYOUT_UNDEFINED, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL);
-  const VkImageBlit2 region{.sType = VK_STRUCTURE_TYPE_IMAGE_BLIT_2,
-                            .srcSubresource = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1},
-                            .srcOffsets = {{}, corner(texture.desc().width, texture.desc().height)},
-                            .dstSubresource = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1},
-                            .dstOffsets = {{}, corner(size_.width, size_.height)}};
-  const VkBlitImageInfo2 info{.sType = VK_STRUCTURE_TYPE_BLIT_IMAGE_INFO_2,
-                              .srcImage = texture.image(),
-                              .srcImageLayout = VK_IMAGE_LAYOUT_GENERAL,
-                              .dstImage = image,
-                              .dstImageLayout = VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL,
-                              .regionCount = 1,
-                              .pRegions = &region,
-                              .filter = VK_FILTER_LINEAR};
-  vkCmdBlitImage2(recorder->commands(), &info);
+  if (texture.format() == format_ && texture.desc().width == size_.width && texture.desc().height == size_.height)
+    copyBytes(recorder->commands(), texture, image);
+  else
+    resample(recorder->commands(), texture, image, size_);
   changeLayout(recorder->commands(), image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_PRESENT_SRC_KHR);
   return device_->work.run(std::move(recorder));
 }

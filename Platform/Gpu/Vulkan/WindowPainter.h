@@ -25,6 +25,7 @@ class WindowPainter final : public Painter {
   VkSwapchainKHR swapchain_{};
   bool outdated_ = false;  // the driver asks for new images
   bool encoding_ = false;  // its images hold sRGB values and are written in linear ones
+  VkFormat format_{};
   VkExtent2D size_{};
   std::vector<VkImage> images_;
 };

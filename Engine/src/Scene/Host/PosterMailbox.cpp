@@ -1,6 +1,7 @@
 #include "Scene/Host/PosterMailbox.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 #include "Platform/Dispatch/MainQueue.h"
@@ -19,6 +20,25 @@ std::size_t Utf16Length(std::string_view text) {
     if ((byte & 0xC0) != 0x80) units += byte >= 0xF0 ? 2 : 1;
   }
   return units;
+}
+
+// Nothing cut short, written longer than it has to be, or beyond what UTF-16 can say.
+bool IsValidUtf8(std::string_view text) {
+  for (std::size_t i = 0; i < text.size();) {
+    const auto first = static_cast<unsigned char>(text[i]);
+    const int length = std::countl_one(first);
+    ++i;
+    if (length == 0) continue;
+    if (length == 1 || length > 4) return false;
+    char32_t letter = first & (0x7F >> length);
+    for (int more = 1; more < length; ++more, ++i) {
+      if (i == text.size() || (text[i] & 0xC0) != 0x80) return false;
+      letter = letter << 6 | (text[i] & 0x3F);
+    }
+    const char32_t least = length == 2 ? 0x80 : length == 3 ? 0x800 : 0x10000;
+    if (letter < least || letter > 0x10FFFF || (letter >= 0xD800 && letter <= 0xDFFF)) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -45,6 +65,10 @@ void PosterMailbox::request(const dispatch::Notification& notification) {
     ++requested_;
     context_ = std::move(context);
   }
+  pullTrigger();
+}
+
+void PosterMailbox::pullTrigger() {
   std::function<void()> trigger;
   {
     const std::lock_guard lock(triggerMutex_);
@@ -53,13 +77,27 @@ void PosterMailbox::request(const dispatch::Notification& notification) {
   if (trigger) trigger();
 }
 
+PosterMailbox::Clock::duration PosterMailbox::untilNextAttempt() const {
+  if (attempts_.empty() || attempts_.back().request != requested_) return {};
+  return attempts_.back().time + kRetry - clock_();
+}
+
+void PosterMailbox::askAgainIfWaiting() {
+  {
+    const std::lock_guard lock(mutex_);
+    if (answered_ >= requested_) return;
+    if (const Clock::duration wait = untilNextAttempt(); wait > Clock::duration::zero()) {
+      if (!later_) later_ = std::make_unique<dispatch::SerialQueue>("poster retry");
+      return later_->postAfter(wait, [this] { pullTrigger(); });
+    }
+  }
+  pullTrigger();
+}
+
 bool PosterMailbox::wanted() {
   const std::lock_guard lock(mutex_);
-  if (answered_ >= requested_) return false;
-  const Clock::time_point now = clock_();
-  if (!attempts_.empty() && attempts_.back().request == requested_ && now - attempts_.back().time < kRetry)
-    return false;
-  attempts_.push_back({requested_, context_, now});
+  if (answered_ >= requested_ || untilNextAttempt() > Clock::duration::zero()) return false;
+  attempts_.push_back({requested_, context_, clock_()});
   if (attempts_.size() > kMostAttempts) attempts_.pop_front();
   return true;
 }
@@ -79,7 +117,7 @@ void PosterMailbox::ready(std::span<const std::byte> pixels, std::uint32_t width
                                   {"width", static_cast<double>(width)},
                                   {"height", static_cast<double>(height)},
                                   {"bgra", bgra ? 1.0 : 0.0},
-                                  {"context", std::move(attempt.context)}};
+                                  {"context", IsValidUtf8(attempt.context) ? std::move(attempt.context) : ""}};
   dispatch::mainQueue().post([weak = layer_, info = std::move(info)] {
     if (const auto layer = weak.lock()) dispatch::notificationCentre().post(kDesktopPosterReady, layer.get(), info);
   });

@@ -2,8 +2,6 @@
 //
 // Posting kRequestDesktopPoster with the layer as sender asks for one; kDesktopPosterReady answers on the main thread,
 // with "pixels", "width", "height", "bgra" and the request's "context". A new surface answers once by itself.
-//
-// The renderer captures no pictures yet, so requests stay without an answer.
 #pragma once
 
 #include <chrono>
@@ -17,6 +15,7 @@
 #include <string_view>
 
 #include "Platform/Dispatch/NotificationCentre.h"
+#include "Platform/Dispatch/SerialQueue.h"
 #include "Platform/Gpu/Layer.h"
 
 namespace zadaradud {
@@ -36,6 +35,9 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
   // Whether to capture a picture now. A request is tried again when nothing came for two seconds.
   bool wanted();
   void ready(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra);
+  // A capture is over. A request that it did not answer goes to the trigger again, as soon as wanted() would agree: a
+  // wallpaper at rest draws no frame that could ask.
+  void askAgainIfWaiting();
   // Called with every request, on the thread that makes it; once more, perhaps, while another one takes its place. An
   // empty one removes it.
   void setTrigger(std::function<void()> trigger);
@@ -48,6 +50,8 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
   };
 
   void request(const dispatch::Notification& notification);
+  void pullTrigger();
+  Clock::duration untilNextAttempt() const;  // under the mutex
 
   const std::function<Clock::time_point()> clock_;
   const std::weak_ptr<gpu::Layer> layer_;
@@ -61,6 +65,7 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
 
   std::mutex triggerMutex_;
   std::function<void()> trigger_;
+  std::unique_ptr<dispatch::SerialQueue> later_;  // none until something has to wait; last, so that it ends first
 };
 
 }  // namespace zadaradud

@@ -5,6 +5,7 @@
 #include "Runtime/Events/MediaEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/RenderHandler.h"
+#include "Scene/MetalRender/Surface/DisplayRefreshPeriod.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud {
@@ -85,7 +86,7 @@ void RenderHandler::setPresentation(RenderCommand command, const looper::Message
       const auto display = static_cast<std::uint32_t>(integer);
       if (surface_) surface_->displayId = display;
       if (renderer_) renderer_->SetDisplayId(display);
-      frameTimer.SetDisplayRefreshPeriod(DisplayRefreshPeriod(display));
+      frameTimer.SetDisplayRefreshPeriod(metal::DisplayRefreshPeriod(display));
       break;
     }
     default:

@@ -163,7 +163,4 @@ class RenderHandler final : public looper::Handler {
   RenderStatus status_;
 };
 
-// How long a display shows each picture; 0 when it does not say.
-std::chrono::nanoseconds DisplayRefreshPeriod(std::uint32_t displayId);
-
 }  // namespace zadaradud

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <vector>
 
+#include "Scene/MetalRender/Surface/Presentation.h"
 #include "Scene/Parse/Textures/DecodePicture.h"
 
 namespace zadaradud::surface {
@@ -80,14 +81,12 @@ bool ReadPicture(const std::string& path, Pixels& pixels, std::string& error) {
   return true;
 }
 
-// Cut so that it covers the surface, and in the byte order of its drawables.
+// Cut so that it covers the surface.
 Pixels FillSurface(const Pixels& picture, std::uint32_t width, std::uint32_t height) {
   const double zoom = std::max(double(width) / picture.width, double(height) / picture.height);
   const double partWidth = width / zoom, partHeight = height / zoom;
-  Pixels filled = Resampled(picture, (picture.width - partWidth) / 2, (picture.height - partHeight) / 2, partWidth,
-                            partHeight, width, height);
-  for (std::size_t i = 0; i < filled.rgba.size(); i += 4) std::swap(filled.rgba[i], filled.rgba[i + 2]);
-  return filled;
+  return Resampled(picture, (picture.width - partWidth) / 2, (picture.height - partHeight) / 2, partWidth, partHeight,
+                   width, height);
 }
 
 bool Present(gpu::Layer& layer, const Pixels& picture) {
@@ -95,21 +94,26 @@ bool Present(gpu::Layer& layer, const Pixels& picture) {
   const auto device = layer.device();
   const auto drawable = layer.nextDrawable();
   if (!device || !drawable) return false;
-  gpu::TextureDesc desc = drawable->texture()->desc();
-  if (desc.format != gpu::Format::BGRA8 && desc.format != gpu::Format::BGRA8_sRGB) return false;
-  desc.usage = gpu::Read;
-  desc.storage = gpu::Storage::Shared;
-  const auto texture = device->makeTexture(desc);
-  const auto queue = device->makeQueue();
-  const auto commands = queue ? queue->commandBuffer() : nullptr;
+  const gpu::TextureDesc& shown = drawable->texture()->desc();
+  const metal::GpuContext gpu{device, device->makeQueue()};
+  const auto texture =
+      device->makeTexture({.format = gpu::Format::RGBA8, .width = shown.width, .height = shown.height});
+  const auto commands = gpu.queue ? gpu.queue->commandBuffer() : nullptr;
   if (!texture || !commands) return false;
-  const Pixels filled = FillSurface(picture, desc.width, desc.height);
-  texture->write({0, 0, 0, desc.width, desc.height, 1}, 0, filled.rgba.data(), std::size_t(desc.width) * 4,
+  const Pixels filled = FillSurface(picture, shown.width, shown.height);
+  texture->write({0, 0, 0, shown.width, shown.height, 1}, 0, filled.rgba.data(), std::size_t(shown.width) * 4,
                  filled.rgba.size());
-  if (const auto blit = commands->blit()) {
-    blit->copy(texture, drawable->texture());
-    blit->end();
-  }
+
+  // Drawn, not copied: the scene before may have left the layer with floats and linear colours.
+  metal::Presentation presentation(gpu);
+  const metal::Composition whole{.width = double(shown.width),
+                                 .height = double(shown.height),
+                                 .scissorWidth = shown.width,
+                                 .scissorHeight = shown.height};
+  std::string error;
+  if (!presentation.build(shown.format, error) ||
+      !presentation.encodeComposition(*commands, drawable->texture(), texture, whole, error))
+    return false;
   commands->present(drawable);
   commands->commit();
   return true;

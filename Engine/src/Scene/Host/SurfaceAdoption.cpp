@@ -5,6 +5,7 @@
 #include "Scene/Host/MainHandler.h"
 #include "Scene/Host/RenderHandler.h"
 #include "Scene/Host/SurfaceTicket.h"
+#include "Scene/MetalRender/Surface/DisplayRefreshPeriod.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud {
@@ -16,7 +17,7 @@ void RenderHandler::adoptRenderInitInfo(std::shared_ptr<RenderInitInfo> info) {
     still_.Hide();
   }
   surface_ = std::move(info);
-  frameTimer.SetDisplayRefreshPeriod(DisplayRefreshPeriod(surface_->displayId));
+  frameTimer.SetDisplayRefreshPeriod(metal::DisplayRefreshPeriod(surface_->displayId));
 
   const auto posting = [this](RenderCommand command) {
     return [message = MakeCommand(shared_from_this(), command)] { message->post(); };
@@ -120,6 +121,7 @@ metal::MetalRenderInitInfo RenderHandler::toMetalInitInfo() const {
     info.posterRequested = [posters] { return posters->wanted(); };
     info.posterReady = [posters](std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height,
                                  bool bgra) { posters->ready(pixels, width, height, bgra); };
+    info.posterEnded = [posters] { posters->askAgainIfWaiting(); };
   }
   return info;
 }

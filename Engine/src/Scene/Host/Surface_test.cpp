@@ -54,6 +54,58 @@ TEST(PosterMailbox, AnswersTheLatestRequestWithItsContext) {
   dispatch::notificationCentre().post(kRequestDesktopPoster, layer.get());
 }
 
+// A wallpaper at rest draws no frame that could ask.
+TEST(PosterMailbox, AsksAgainForWhatACaptureLeftUnanswered) {
+  const auto layer = gpu::makeLayer(nullptr, 4, 4, 1);
+  PosterMailbox::Clock::time_point now{seconds(100)};
+  std::atomic<int> triggered = 0;
+  const auto mailbox = std::make_shared<PosterMailbox>(layer, [&now] { return now; });
+  mailbox->start();
+  mailbox->setTrigger([&] { ++triggered; });
+  const std::vector<std::byte> pixels(4);
+
+  ASSERT_TRUE(mailbox->wanted());
+  dispatch::notificationCentre().post(kRequestDesktopPoster, layer.get());
+  mailbox->ready(pixels, 1, 1, true);
+  mailbox->askAgainIfWaiting();
+  EXPECT_EQ(triggered, 2) << "at once, for the request that met a capture on its way";
+
+  ASSERT_TRUE(mailbox->wanted());
+  now += std::chrono::milliseconds(1950);
+  const auto stale = PosterMailbox::Clock::now();
+  mailbox->askAgainIfWaiting();
+  ASSERT_TRUE(dispatch::mainQueue().pumpUntil([&] { return triggered == 3; }, std::chrono::minutes(5)));
+  EXPECT_GE(PosterMailbox::Clock::now() - stale, std::chrono::milliseconds(50)) << "when the two seconds are over";
+
+  mailbox->ready(pixels, 1, 1, true);
+  mailbox->askAgainIfWaiting();
+  EXPECT_EQ(triggered, 3) << "nobody waits";
+}
+
+TEST(PosterMailbox, AnswersWithoutAContextThatIsNoText) {
+  const auto layer = gpu::makeLayer(nullptr, 4, 4, 1);
+  const auto mailbox = std::make_shared<PosterMailbox>(layer);
+  mailbox->start();
+  std::string answer;
+  const auto observation = dispatch::notificationCentre().observe(
+      std::string(kDesktopPosterReady), layer.get(),
+      [&](const auto& ready) { answer = std::get<std::string>(ready.info.at("context")); });
+  const std::pair<std::string, bool> cases[] = {{"K\xc3\xbc \xe2\x82\xac \xf0\x9f\x9a\x82", true},
+                                                {"cut \xe2\x82", false},
+                                                {"\x80", false},
+                                                {"\xc0\xaf", false},
+                                                {"\xed\xa0\x80", false},
+                                                {"\xf4\x90\x80\x80", false}};
+  for (const auto& [context, valid] : cases) {
+    answer = "none";
+    dispatch::notificationCentre().post(kRequestDesktopPoster, layer.get(), {{"context", context}});
+    ASSERT_TRUE(mailbox->wanted());
+    mailbox->ready(std::vector<std::byte>(4), 1, 1, true);
+    dispatch::mainQueue().pump();
+    EXPECT_EQ(answer, valid ? context : "");
+  }
+}
+
 TEST(PreviewImage, ComesFromTheWallpapersFolderOnly) {
   const testing::TemporaryFolder folder;
   folder.Write("outside.png", "x");
@@ -98,6 +150,15 @@ TEST(StillPreview, FillsTheSurfaceWithAnUprightPicture) {
       [&] { return !(picture = screen->picture(*layer, width, height)).empty(); }, seconds(300)));
   EXPECT_GT(std::to_integer<int>(picture[2]), 240) << "red on top";
   EXPECT_GT(std::to_integer<int>(picture[picture.size() - 4]), 240) << "blue below";
+
+  // As a scene in extended range leaves the layer. Half floats near 1 begin with 0x3B or 0x3C.
+  layer->setOutput({gpu::Format::RGBA16F, gpu::ColorSpace::ExtendedLinearSRGB, true});
+  const std::string small = folder.path() / "red.png";
+  ASSERT_EQ(std::system(("convert -size 2x2 xc:red " + small).c_str()), 0);
+  ASSERT_TRUE(still.Show(layer, small, error)) << error;
+  ASSERT_TRUE(dispatch::mainQueue().pumpUntil(
+      [&] { return (picture = screen->picture(*layer, width, height)).size() == 20 * 20 * 8; }, seconds(300)));
+  EXPECT_GE(std::to_integer<int>(picture[1]), 0x3B);
 
   EXPECT_FALSE(still.Show(layer, "/nowhere.png", error));
   EXPECT_EQ(error, "the preview picture cannot be read: /nowhere.png");

@@ -6,19 +6,11 @@
 #include "Scene/MetalRender/Draws/UniformWriting.h"
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/MetalRender/MetalRenderImpl.h"
-#include "Scene/MetalRender/Passes/ClearEncoding.h"
+#include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/Scene.h"
-#include "Utils/EnvironmentSwitch.h"
-#include "Utils/RendererCounters.h"
 
 namespace zadaradud::metal {
 namespace {
-
-// Off, pictures are shown as soon as they are ready.
-bool PresentPacingSwitch() {
-  static const bool on = SwitchedOnByEnvironment("ZORVANE_VSYNC_PACING");
-  return on;
-}
 
 // The time in which the updater may keep what it packed for all draws of a frame.
 class DrawingTime {
@@ -45,7 +37,8 @@ std::string SizeText(double width, double height) {
 bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
   if (presented) *presented = false;
   if (!inited || !graphCompiled || !surface.layer) return false;
-  if (!followSurface(scene)) return false;
+  work = {};
+  if (!followSurface(scene) || !followOptimizationSwitch(scene)) return false;
   refreshLights(scene);
   const DrawingTime drawing(scene.shaderValueUpdater.get());
   refreshDrawOrder(scene);
@@ -61,15 +54,22 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
   if (!videos.beginFrame(scene, *commands, error)) return abandonFrame(error);
   if (!writeUniforms(scene, error)) return abandonFrame(error);
   followClearColour(scene);
-  shortcuts.plan(graph, *graph.uniforms[slots.current()]);
+  shortcuts.beginFrame(scene, slots.current(), work);
   if (!uploadGeometry(error)) return abandonFrame(error);
-  if (!passes.encode(*commands, scene, slots.current(), error)) return abandonFrame(error);
+  if (!passes.encode(*commands, scene, slots.current(), work, error)) return abandonFrame(error);
   return present(scene, *commands, slot, presented);
 }
 
 bool MetalRender::Impl::followSurface(Scene& scene) {
   if (sizing.followFramingSwitch(scene)) staticCache.InvalidateAll();
   return !sizing.resizePending() || resizeTargets(scene);
+}
+
+bool MetalRender::Impl::followOptimizationSwitch(Scene& scene) {
+  if (!shortcuts.switchWasTurned()) return true;
+  invalidatePresentedFrame();
+  std::string error;
+  return shortcuts.applySceneOptimizationSetting(scene, error) || fail(std::move(error));
 }
 
 void MetalRender::Impl::refreshLights(Scene& scene) {
@@ -83,7 +83,7 @@ void MetalRender::Impl::refreshLights(Scene& scene) {
 
 void MetalRender::Impl::refreshDrawOrder(Scene& scene) {
   if (!order.refresh(scene, graph, targets)) return;
-  staticCache.SetExecutionOrder(graph.order);
+  shortcuts.followOrder();
   targets.bindPasses(scene, graph);
   invalidatePresentedFrame();
 }
@@ -96,9 +96,12 @@ void MetalRender::Impl::labelFrame(gpu::CommandBuffer& commands) const {
 
 // Those that scripts asked for, and the first ones of new textures. They stay queued until a frame was committed.
 bool MetalRender::Impl::encodeClears(Scene& scene, gpu::CommandBuffer& commands, std::string& error) {
+  if (!scene.effectClears.empty() && !shortcuts.settle(error)) return false;
   for (const Scene::EffectClear& clear : scene.effectClears) {
-    const auto& texture = targets.texture(scene.ResolveRenderTargetName(clear.target));
-    if (!texture) continue;
+    // A target that borrows its texture gets a new picture before anybody reads it.
+    const std::string_view name = scene.ResolveRenderTargetName(clear.target);
+    if (!targets.hasOwnTexture(name)) continue;
+    const auto& texture = targets.texture(name);
     const Vector4f& c = clear.colour;
     targets.pendingClears.push_back({texture, {c[0], c[1], c[2], c[3]}});
     staticCache.InvalidateAll();
@@ -138,43 +141,15 @@ void MetalRender::Impl::followClearColour(const Scene& scene) {
 bool MetalRender::Impl::uploadGeometry(std::string& error) {
   for (std::size_t i = 0; i < graph.passes.size(); ++i) {
     PreparedPass& pass = graph.prepared[i];
-    if (!pass.dynamicGeometry || !PassDraws(graph, i)) continue;
-    if (shortcuts.targetHoldsPicture(i) || shortcuts.drawLeavesNoTrace(i)) continue;
+    if (!pass.dynamicGeometry || !shortcuts.outcome(i).draws || shortcuts.outcome(i).kept) continue;
     if (!UploadDynamicMesh(*gpu.device, graph.passes[i], pass, slots.current(), error)) return false;
   }
   return true;
 }
 
-bool MetalRender::Impl::present(const Scene& scene, gpu::CommandBuffer& commands, FrameSlots::Taken& slot,
-                                bool* presented) {
-  // Without a drawable the picture is not shown, but what later frames build on is drawn.
-  const auto drawable = surface.layer->nextDrawable();
-  if (drawable) {
-    std::string error;
-    const gpu::TextureDesc& shown = drawable->texture()->desc();
-    const Composition plan = PlanComposition(surface, scene, sizing.window(), shown.width, shown.height);
-    if (!presentation.encodeComposition(commands, drawable->texture(), targets.output(), plan, error)) {
-      if (!error.empty()) fail(std::move(error));
-      return abandonFrame("the frame could not be composed onto the surface");
-    }
-    commands.present(drawable, PresentPacingSwitch() ? presentHold : 0);
-  }
-
-  slot.returnWith(commands);
-  commands.commit();
-  targets.pendingClears.clear();
-  slots.advance();
-  frameCommitted = true;
-  presentedFrameHolds = drawable != nullptr;
-  if (!drawable) return true;
-  if (counters) counters->Add(RendererCounters::framesCommitted);
-  if (presented) *presented = true;
-  return true;
-}
-
 // The next frame starts from what this one found: whatever it encoded never runs.
 bool MetalRender::Impl::abandonFrame(std::string error) {
-  staticCache.InvalidateAll();
+  shortcuts.undoFrame();
   return fail(std::move(error));
 }
 

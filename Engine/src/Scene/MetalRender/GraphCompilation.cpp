@@ -75,18 +75,21 @@ bool MetalRender::Impl::prepareGraph(Scene& scene, rg::RenderGraph& renderGraph,
   }
 
   error = MetalGraphRejection(scene, renderGraph);
-  if (!error.empty() || !BuildScenePassDescriptions(scene, renderGraph, graph.passes, error)) return false;
+  if (!error.empty()) return false;
+  refreshDisplayOutput(scene);
+  if (!BuildScenePassDescriptions(scene, renderGraph, graph.passes, error)) return false;
   targets.selectSampleCounts(scene, graph.passes);
   order.compile(scene, graph, targets);
-  if (!allocateTargets(scene, error) || !targets.clearNew(scene, error)) return false;
+  if (!allocateTargets(scene, error)) return false;
   textures.collectRuntimeImages(scene, graph.passes);
   textures.refreshRuntimeImages(scene);
   textures.readPicturesAhead(scene, graph.passes);
   if (!prepareDraws(scene, error)) return false;
-  targets.bindPasses(scene, graph);
   TellScreenSize(scene, sizing);
   graph.demandReasons = ComputeDemandReasons(scene, graph, targets);
-  return true;
+  // In this order: a texture that is given up before its first clear has never taken memory.
+  shortcuts.planTargets(scene);
+  return targets.clearNew(scene, error);
 }
 
 // Bloom in high dynamic range has as many levels as the picture can be halved to. True when its passes are others now.
@@ -96,10 +99,14 @@ bool MetalRender::Impl::bloomFollowedSize(Scene& scene) {
 
 // Also what copies need: they are drawn where their ends differ.
 bool MetalRender::Impl::allocateTargets(const Scene& scene, std::string& error) {
-  if (!targets.allocate(scene, graph.passes, {}, error) || !targets.allocateDepth(graph.passes, error)) return false;
-  for (const ScenePassDescription& pass : graph.passes) {
+  const render::CopyAliases& aliases = shortcuts.planCopyElision(scene);
+  if (!targets.allocate(scene, graph.passes, aliases, error) || !targets.allocateDepth(graph.passes, error))
+    return false;
+  for (std::size_t i = 0; i < graph.passes.size(); ++i) {
+    const ScenePassDescription& pass = graph.passes[i];
     if (pass.kind != MetalPassKind::Copy) continue;
     const auto& target = targets.texture(pass.target);
+    if (!target && shortcuts.copyIsElided(i)) continue;
     if (!target) {
       error = "a copy step targets an image that does not exist";
       return false;
@@ -131,6 +138,7 @@ bool MetalRender::Impl::prepareDraws(Scene& scene, std::string& error) {
 
 bool MetalRender::Impl::resizeTargets(Scene& scene) {
   if (!inited || !graphCompiled) return fail("there is no compiled graph to resize");
+  poster.invalidate();
   frameCommitted = false;
   invalidatePresentedFrame();
   sizing.resolve(scene);
@@ -152,9 +160,8 @@ bool MetalRender::Impl::resizeTargets(Scene& scene) {
     sizing.setResizePending();  // the next frame tries again
     return fail(std::move(error));
   }
-  targets.bindPasses(scene, graph);
+  shortcuts.planTargets(scene);
   targets.clearNewInNextFrame(scene);
-  staticCache.InvalidateAll();
   lastError.clear();
   return true;
 }

@@ -24,6 +24,7 @@ gpu::Ref<gpu::Layer> MetalRender::Impl::findLayer(const MetalRenderInitInfo& inf
 }
 
 bool MetalRender::Impl::adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<gpu::Layer> layer) {
+  displayOutput = nullptr;
   host = info;
   surface.layer = std::move(layer);
   const gpu::Format format = surface.layer->output().format;
@@ -34,10 +35,15 @@ bool MetalRender::Impl::adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<g
 
   invalidatePresentedFrame();
   std::string error;
-  return presentation.build(surface.format, error) || fail(std::move(error));
+  if (!presentation.build(surface.format, error)) return fail(std::move(error));
+  prepareBackdrop();
+  poster.configure(gpu.device, {host.posterRequested, host.posterReady, host.posterEnded});
+  return true;
 }
 
 void MetalRender::Impl::releaseSurface() {
+  displayOutput = nullptr;
+  poster.configure(nullptr, {});
   presentation.releaseSurface();
   surface.layer = nullptr;
   host = {};
@@ -50,12 +56,14 @@ void MetalRender::Impl::releaseGraph() {
   graphCompiled = false;
   frameCommitted = false;
   invalidatePresentedFrame();
+  poster.invalidate();
+  presentation.releaseUpscaler();
+  shortcuts.release();
   draws.release(graph.prepared);
   graph = {};
   order.release();
   textures.release();
   targets.release();
-  staticCache.Reset();
   videoPath.store(0, std::memory_order_release);
 }
 
@@ -69,8 +77,12 @@ void MetalRender::Impl::placementChanged() {
   invalidatePresentedFrame();
 }
 
-MetalRender::MetalRender() : impl_(std::make_unique<Impl>()) {}
-MetalRender::~MetalRender() = default;
+void MetalRender::Impl::prepareBackdrop() {
+  presentation.prepareBackdrop(surface.scalingMode == ZadaradudScalingMode::FitOverBackdrop, surface.format, hdrOutput);
+}
+
+MetalRender::MetalRender(const RendererSwitches& switches) : impl_(std::make_unique<Impl>(switches)) {}
+MetalRender::~MetalRender() { impl_->presentFeedback->Detach(); }
 
 bool MetalRender::init(const MetalRenderInitInfo& info) {
   const auto layer = impl_->findLayer(info);
@@ -120,6 +132,7 @@ void MetalRender::destroy() {
   impl_->releaseHeld();
   impl_->releaseSurface();
   impl_->presentation.releaseAll();
+  impl_->presentFeedback->Detach();
   impl_->gpu = {};
   impl_->inited = false;
 }
@@ -131,7 +144,7 @@ bool MetalRender::clearLastRenderGraph() {
 }
 
 bool MetalRender::clearLastRenderGraphForRebuild() {
-  impl_->targets.holdForRebuild();
+  impl_->shortcuts.holdTargetsForRebuild();
   impl_->releaseGraph();
   return true;
 }
@@ -144,11 +157,7 @@ bool MetalRender::compileRenderGraph(Scene& scene, rg::RenderGraph& graph) {
 
 bool MetalRender::drawFrame(Scene& scene, bool* presented) { return impl_->drawFrame(scene, presented); }
 
-// Nothing takes posters yet, so there is never one to make.
-PosterResult MetalRender::ServicePosterRequest(Scene&) {
-  const bool ready = impl_->inited && impl_->graphCompiled && impl_->frameCommitted && !impl_->sizing.resizePending();
-  return ready ? PosterResult::NotWanted : PosterResult::NotReady;
-}
+PosterResult MetalRender::ServicePosterRequest(Scene& scene) { return impl_->servicePosterRequest(scene); }
 
 bool MetalRender::ResizeRenderTargets(Scene& scene) {
   return impl_->resizeTargets(scene) && !Impl::bloomFollowedSize(scene);
@@ -165,8 +174,9 @@ bool MetalRender::ApplyRenderScale(Scene& scene, rg::RenderGraph& graph, double 
   return compileRenderGraph(scene, graph);
 }
 
-// Pictures are shown as the layer was set up: there is no output of extended range yet.
-void MetalRender::RefreshDisplayOutput(Scene&) {}
+void MetalRender::RefreshDisplayOutput(Scene& scene) {
+  if (impl_->inited) impl_->refreshDisplayOutput(scene);
+}
 
 void MetalRender::UpdateCameraFillMode(Scene& scene, FillMode mode) {
   render::ApplyCameraFillMode(scene, mode, impl_->surface.width, impl_->surface.height);
@@ -175,6 +185,7 @@ void MetalRender::UpdateCameraFillMode(Scene& scene, FillMode mode) {
 
 bool MetalRender::SetZadaradudScalingMode(ZadaradudScalingMode mode) {
   impl_->surface.scalingMode = mode;
+  impl_->prepareBackdrop();
   const Scene* scene = impl_->graphCompiled ? impl_->compiledScene : nullptr;
   if (scene && scene->hdr && scene->framed != impl_->sizing.usesDisplayFraming(*scene)) {
     impl_->invalidatePresentedFrame();
@@ -202,7 +213,10 @@ void MetalRender::SetZadaradudHorizontalFlip(bool flip) {
 
 void MetalRender::SetPipelineArchivePath(std::string folder) { impl_->draws.setPipelineArchive(std::move(folder)); }
 
-void MetalRender::SetDisplayId(std::uint32_t displayId) { impl_->host.displayId = displayId; }
+void MetalRender::SetDisplayId(std::uint32_t displayId) {
+  impl_->host.displayId = displayId;
+  if (impl_->displayOutput) impl_->displayOutput->SetDisplayId(displayId);
+}
 
 void MetalRender::SetPresentHold(std::int64_t nanoseconds) {
   impl_->presentHold = static_cast<double>(std::max<std::int64_t>(nanoseconds, 0)) / 1e9;
@@ -214,7 +228,10 @@ void MetalRender::SetVideoPlaybackPaused(bool paused) { impl_->videos.setPaused(
 
 void MetalRender::SetVideoPlaybackRate(float rate) { impl_->videos.setRate(rate); }
 
-void MetalRender::SetCounters(RendererCounters* counters) { impl_->counters = counters; }
+void MetalRender::SetCounters(RendererCounters* counters) {
+  impl_->presentFeedback->Detach();
+  impl_->counters = counters;
+}
 
 std::uint8_t MetalRender::VideoPath() const { return impl_->videoPath.load(std::memory_order_acquire); }
 
@@ -239,6 +256,10 @@ ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
 }
 
 const std::string& MetalRender::lastError() const { return impl_->lastError; }
+
+const FrameWork& MetalRender::LastFrameWork() const { return impl_->work; }
+
+std::size_t MetalRender::TargetTextureCount() const { return impl_->targets.textureCount(); }
 
 std::uint32_t MetalRender::SelectSampleCountForDevice(std::uint32_t requested) {
   if (requested < 2) return 1;

@@ -7,6 +7,8 @@
 #include <span>
 #include <string>
 
+#include "Scene/MetalRender/FrameWork.h"
+#include "Scene/MetalRender/RendererSwitches.h"
 #include "Scene/MetalRender/Surface/ScalingLayout.h"
 #include "Scene/SceneSwitches.h"
 
@@ -43,13 +45,17 @@ struct MetalRenderInitInfo {
   bool hdrAllowed = true;
   std::uint32_t displayId = 0;
 
-  // Not called yet: there is no output of extended range, and no poster is captured.
+  // On the main thread, when the layer or the display's headroom changed: time for RefreshDisplayOutput.
   std::function<void()> displayChanged;
+  // In place of asking the display's screen; may be empty.
   std::function<MetalDisplayCharacteristics(std::uint32_t displayId)> displayCharacteristics;
+
   std::function<bool()> posterRequested;
   // Called on the GPU's completion thread.
   std::function<void(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra)>
       posterReady;
+  // A capture was delivered or went stale: time to see whether a request still waits. On either thread.
+  std::function<void()> posterEnded;
 };
 
 enum class PosterResult : std::int32_t { NotWanted = 0, Started = 1, NotReady = 2, Busy = 3, Failed = 4 };
@@ -63,7 +69,7 @@ enum class PosterResult : std::int32_t { NotWanted = 0, Started = 1, NotReady = 
 // A function that answers false has left its reason in lastError(). The scene outlives its compiled graph.
 class MetalRender {
  public:
-  MetalRender();
+  explicit MetalRender(const RendererSwitches& switches = RendererSwitchesOfEnvironment());
   ~MetalRender();
   MetalRender(const MetalRender&) = delete;
   MetalRender& operator=(const MetalRender&) = delete;
@@ -106,6 +112,10 @@ class MetalRender {
   std::uint32_t ShaderUpdateDemandReasons() const;
   ZadaradudCursorMapping CursorMapping(const Scene& scene) const;
   const std::string& lastError() const;
+
+  // For whoever wants to know what the shortcuts save.
+  const FrameWork& LastFrameWork() const;
+  std::size_t TargetTextureCount() const;
 
   // The samples per pixel that this machine offers for a wish.
   static std::uint32_t SelectSampleCountForDevice(std::uint32_t requested);

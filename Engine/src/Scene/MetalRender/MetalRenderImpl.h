@@ -8,9 +8,13 @@
 #include "Scene/MetalRender/MetalVideoTextures.h"
 #include "Scene/MetalRender/Passes/CompiledGraph.h"
 #include "Scene/MetalRender/Passes/DrawOrder.h"
-#include "Scene/MetalRender/Passes/FrameShortcuts.h"
 #include "Scene/MetalRender/Passes/PassEncoder.h"
+#include "Scene/MetalRender/Shortcuts/FrameShortcuts.h"
 #include "Scene/MetalRender/Surface/FrameSlots.h"
+#include "Scene/MetalRender/Surface/MetalDisplayOutput.h"
+#include "Scene/MetalRender/Surface/MetalPosterCapture.h"
+#include "Scene/MetalRender/Surface/PresentFeedback.h"
+#include "Scene/MetalRender/Surface/PresentGate.h"
 #include "Scene/MetalRender/Surface/Presentation.h"
 #include "Scene/MetalRender/Surface/SurfaceState.h"
 #include "Scene/MetalRender/Targets/SceneTargets.h"
@@ -23,6 +27,8 @@ namespace zadaradud::metal {
 // The renderer from inside: the parts that it owns, and the roads that lead through all of them. The parts hand their
 // failures to these functions, which tell them to the host.
 struct MetalRender::Impl {
+  explicit Impl(const RendererSwitches& chosen) : switches(chosen) {}
+
   // GraphCompilation.cpp: from a render graph to passes that are ready to run, and the same for a new size.
   bool compile(Scene& scene, rg::RenderGraph& graph);
   bool resizeTargets(Scene& scene);
@@ -35,6 +41,7 @@ struct MetalRender::Impl {
   // Frame.cpp: from these passes to a picture on the screen.
   bool drawFrame(Scene& scene, bool* presented);
   bool followSurface(Scene& scene);
+  bool followOptimizationSwitch(Scene& scene);
   void refreshLights(Scene& scene);
   void refreshDrawOrder(Scene& scene);
   void followClearColour(const Scene& scene);
@@ -42,8 +49,16 @@ struct MetalRender::Impl {
   bool encodeClears(Scene& scene, gpu::CommandBuffer& commands, std::string& error);
   bool writeUniforms(Scene& scene, std::string& error);
   bool uploadGeometry(std::string& error);
-  bool present(const Scene& scene, gpu::CommandBuffer& commands, FrameSlots::Taken& slot, bool* presented);
   bool abandonFrame(std::string error);
+
+  // FrameEnd.cpp: the scene's picture goes to the screen, if that shows another one, and to whoever wants a poster.
+  bool present(const Scene& scene, gpu::CommandBuffer& commands, FrameSlots::Taken& slot, bool* presented);
+  bool frameDidWork() const;
+  render::PresentationKey presentationKey(const Scene& scene) const;
+  bool compose(const Scene& scene, gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& target, bool live);
+  MetalPosterCapture::Result encodePoster(const Scene& scene, gpu::CommandBuffer& commands, Extent2D size);
+  PosterResult servicePosterRequest(const Scene& scene);
+  void refreshDisplayOutput(Scene& scene);
 
   // MetalRender.cpp: its life.
   gpu::Ref<gpu::Layer> findLayer(const MetalRenderInitInfo& info);
@@ -52,11 +67,13 @@ struct MetalRender::Impl {
   void releaseGraph();
   void releaseHeld();       // what the graphs before left for the next one
   void placementChanged();  // of the picture on the surface
+  void prepareBackdrop();
 
   // The end of every failure: its text is what the host reads after the false.
   bool fail(std::string text);
-  void invalidatePresentedFrame() { presentedFrameHolds = false; }
+  void invalidatePresentedFrame() { presentGate.Invalidate(); }
 
+  const RendererSwitches switches;
   MetalRenderInitInfo host;  // its callbacks
   GpuContext gpu;
   SurfaceState surface;
@@ -73,15 +90,21 @@ struct MetalRender::Impl {
   SceneTextures textures{gpu, targets, videos};
   DrawPreparation draws{gpu, targets, textures};
   DrawOrder order;
-  FrameShortcuts shortcuts;
   render::StaticSubgraphCache staticCache;
+  FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos, staticCache};
   Presentation presentation{gpu};
   PassEncoder passes{graph, targets, textures, shortcuts, presentation};
 
+  MetalPosterCapture poster;
+  std::unique_ptr<MetalDisplayOutput> displayOutput;  // only for a scene that ends in linear colours
+  bool hdrOutput = false;                             // the last scene did
+
   FrameSlots slots;
-  bool frameCommitted = false;       // since the compilation
-  bool presentedFrameHolds = false;  // what is on the screen is still right; no frame asks yet
-  double presentHold = 0;            // seconds
+  FrameWork work;               // of the frame that is being made, or was last
+  bool frameCommitted = false;  // since the compilation
+  render::UnchangedPresentGate presentGate;
+  const std::shared_ptr<PresentFeedback> presentFeedback = std::make_shared<PresentFeedback>();
+  double presentHold = 0;  // seconds
   RendererCounters* counters = nullptr;
   std::atomic<std::uint8_t> videoPath{0};
 };

@@ -22,6 +22,9 @@ class MetalVideoTextures {
   bool owns(std::string_view) const { return false; }
   gpu::Ref<gpu::Texture> texture(std::string_view) const { return nullptr; }
   std::optional<std::array<std::uint32_t, 2>> frameSize(std::string_view) const { return {}; }
+  bool empty() const { return true; }
+  std::uint64_t importSerial(std::string_view) const { return 0; }  // another one with each of its pictures
+  bool frameChanged() const { return false; }                       // the last beginFrame took a new picture
   bool advancesOnItsOwn() const { return false; }
 
   void setPaused(bool) {}

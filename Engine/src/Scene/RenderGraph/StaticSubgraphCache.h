@@ -24,8 +24,7 @@ struct StaticPassSample {
 // Tells, frame by frame, which passes need not run because their target still holds the picture they would draw.
 //
 // Each renderer has one and uses it on the render thread: Compile with every new pass list, SetExecutionOrder whenever
-// passes change places, SetTargetPinned for the targets whose textures nobody else uses, and Plan in each frame. So far
-// renderers neither compile nor plan, and draw everything.
+// passes change places, SetTargetPinned for the targets whose textures nobody else uses, and Plan in each frame.
 class StaticSubgraphCache {
  public:
   static constexpr std::int64_t kNoTarget = -1;

@@ -73,6 +73,9 @@ bool DrawPreparation::prepare(Scene& scene, const ScenePassDescription& descript
     return false;
   pass.camera = description.camera;
   playheads_.resume(pass);
+  if (!pass.dynamicGeometry)
+    pass.overwriteProof = OverwriteProof::Prepare(description, *pass.reflection, *draw.submesh);
+  pass.noopProof = NoopProof::Prepare(description, *pass.reflection);
   if (scene.shaderValueUpdater)
     scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, [&pass](std::string_view name) {
       return pass.reflection->member(name) != nullptr;

@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "Scene/MetalRender/Draws/DrawProofs.h"
 #include "Scene/MetalRender/Draws/ShaderReflection.h"
 #include "Scene/MetalRender/GpuContext.h"
 #include "Scene/SceneMesh.h"
@@ -94,6 +96,16 @@ struct PreparedPass {
   std::uint32_t indexCount = 0;
   bool wideIndices = false;  // 32 bits, else 16
   std::vector<SceneMesh::DrawRange> drawRanges;
+
+  std::optional<OverwriteProof> overwriteProof;
+  std::optional<NoopProof> noopProof;
+  bool drawsVideoPlanes = false;  // in this frame, with another program than the one that the proofs are about
 };
+
+// Of a sprite sheet that may have several pictures; -1 for none.
+inline std::int32_t ShownPicture(const SpriteAnimation& animation) {
+  const auto frame = static_cast<std::size_t>(animation.ownClock.frame);
+  return frame < animation.frames.size() ? animation.frames[frame].imageIndex : -1;
+}
 
 }  // namespace zadaradud::metal

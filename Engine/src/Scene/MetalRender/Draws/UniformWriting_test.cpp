@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "Scene/MetalRender/TestScene.h"
+#include "Scene/Puppet/WPPuppetLayer.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -38,6 +39,12 @@ struct Values : IShaderValueUpdater {
   std::uint64_t LightStateHash(const SceneNode*, std::uint32_t) override { return 0; }
   std::uint64_t PointerStateHash(const SceneNode*, std::uint32_t, std::string_view) override { return 0; }
   std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode*, std::uint32_t) override { return {}; }
+  void SetNodeShadowTargets(SceneNode*, std::uint32_t, std::span<const std::size_t>, bool) override {}
+  void RegisterPuppetAttachments(WPPuppetLayer, std::vector<PuppetAttachment>) override {}
+  void RefreshPuppetAttachments(const WPPuppetLayer&) override {}
+  void ForgetPuppetAttachment(const SceneNode*) override {}
+  Matrix4d ModelForProjection(const SceneNode*, const SceneCamera&) const override { return {}; }
+  Vector2d CursorParallaxOffset(const SceneNode*, const SceneCamera&) const override { return {}; }
   void ForgetNode(const SceneNode*) override {}
   bool SetNodeParallaxDepth(SceneNode*, float, float) override { return false; }
   Vector2f NodeParallaxDepth(const SceneNode*) const override { return {}; }

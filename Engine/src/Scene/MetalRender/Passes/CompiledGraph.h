@@ -19,6 +19,8 @@ struct CompiledGraph {
   std::vector<std::size_t> order;
   std::vector<std::size_t> steps;
   std::size_t passAt(std::size_t step) const { return order.empty() ? step : order[step]; }
+  std::size_t stepOf(std::size_t pass) const { return steps.empty() ? pass : steps[pass]; }
+  bool layersMove = false;  // they are sorted while the scene runs, so the order may change with any frame
 
   PerFrameSlot<gpu::Buffer> uniforms;  // all draws' blocks
   std::uint32_t demandReasons = shader_input::kUnknown;

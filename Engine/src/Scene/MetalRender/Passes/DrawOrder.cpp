@@ -19,6 +19,7 @@ void DrawOrder::compile(Scene& scene, CompiledGraph& graph, const SceneTargets& 
   release();
   graph.order.clear();
   graph.steps.clear();
+  graph.layersMove = false;
   if (!scene.transparentSorting && scene.compositeLayers.empty() && !scene.reflection.active) return;
 
   graph.order.resize(graph.passes.size());
@@ -35,7 +36,8 @@ void DrawOrder::compile(Scene& scene, CompiledGraph& graph, const SceneTargets& 
     collectPasses(scene, graph);
     noteHiddenMeshes(scene);
   }
-  if (!layers_.empty()) outputLoadsOnFirstDraw_ = outputIsLoadedFirst(graph, output);
+  graph.layersMove = !layers_.empty();
+  if (graph.layersMove) outputLoadsOnFirstDraw_ = outputIsLoadedFirst(graph, output);
   DecideOrderedLoads(scene, graph, targets, outputLoadsOnFirstDraw_);
   refresh(scene, graph, targets);
 }

@@ -29,7 +29,9 @@ bool ShowsPublishedImage(IImageParser& images, const ScenePassDescription& pass)
   });
 }
 
-std::uint32_t DrawInputs(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared) {
+}  // namespace
+
+std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared) {
   std::uint32_t inputs = UniformInputs(scene.shaderValueUpdater.get(), pass);
   const bool covered = std::ranges::any_of(pass.coverImages, [](const std::string& name) { return !name.empty(); });
   if (scene.imageSource && (covered || ShowsPublishedImage(*scene.imageSource, pass)))
@@ -45,8 +47,6 @@ std::uint32_t DrawInputs(const Scene& scene, const ScenePassDescription& pass, c
   return inputs;
 }
 
-}  // namespace
-
 std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& graph, const SceneTargets& targets) {
   std::uint32_t inputs = 0;
   bool draws = false, onlyClears = true;
@@ -55,7 +55,7 @@ std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& grap
     onlyClears = onlyClears && pass.kind == MetalPassKind::Clear;
     if (pass.kind != MetalPassKind::Draw) continue;
     draws = true;
-    inputs |= DrawInputs(scene, pass, graph.prepared[i]);
+    inputs |= DrawDemandReasons(scene, pass, graph.prepared[i]);
   }
   if (!draws && !onlyClears) inputs |= shader_input::kUnknown;
 

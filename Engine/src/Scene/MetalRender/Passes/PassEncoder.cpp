@@ -4,19 +4,13 @@
 #include <cmath>
 
 #include "Scene/MetalRender/GpuLabels.h"
+#include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
-#include "Utils/EnvironmentSwitch.h"
 
 namespace zadaradud::metal {
 namespace {
-
-// Off, every render pass keeps all that it drew.
-bool StoreElisionSwitch() {
-  static const bool on = SwitchedOnByEnvironment("ZORVANE_ATTACHMENT_STORE_ELISION");
-  return on;
-}
 
 bool Fits(const gpu::Texture& texture, MetalDescriptorBinding::Image wanted) {
   const gpu::TextureDesc& desc = texture.desc();
@@ -37,12 +31,6 @@ bool Fits(const gpu::Texture& texture, MetalDescriptorBinding::Image wanted) {
   return true;
 }
 
-// Of a sprite sheet that may have several pictures; -1 for none.
-std::int32_t ShownPicture(const SpriteAnimation& animation) {
-  const auto frame = static_cast<std::size_t>(animation.ownClock.frame);
-  return frame < animation.frames.size() ? animation.frames[frame].imageIndex : -1;
-}
-
 std::int64_t Pixels(float share, std::int32_t side) {
   return std::llround(share * static_cast<float>(side));  // halves away from zero
 }
@@ -61,61 +49,93 @@ bool PassDraws(const CompiledGraph& graph, std::size_t pass) {
          !prepared.skipsUnproducedSlot && LayerIsDrawn(description);
 }
 
-bool PassEncoder::encode(gpu::CommandBuffer& commands, Scene& scene, std::size_t frameSlot, std::string& error) {
+bool PassEncoder::encode(gpu::CommandBuffer& commands, Scene& scene, std::size_t frameSlot, FrameWork& work,
+                         std::string& error) {
   attachedDepths_.clear();
-  const Frame frame{commands, scene, frameSlot};
+  const Frame frame{commands, scene, frameSlot, work};
   bool encoded = true;
   for (std::size_t step = 0; encoded && step < graph_.passes.size(); ++step) encoded = encodePass(frame, step, error);
+  shortcuts_.trades().afterLastStep();
   close();  // after a failure too: a command buffer must not be dropped with a pass open
   return encoded;
 }
 
 bool PassEncoder::encodePass(const Frame& frame, std::size_t step, std::string& error) {
+  if (const auto settling = shortcuts_.trades().beforeStep(step)) {
+    if (!blit(frame, *settling, "settle copy trade", error)) return false;
+    ++frame.work.settlings;
+  }
   const std::size_t i = graph_.passAt(step);
   const ScenePassDescription& pass = graph_.passes[i];
-  if (!pass.enabled || !targets_.attachments(i).target || shortcuts_.targetHoldsPicture(i)) return true;
+  const PassOutcome& outcome = shortcuts_.outcome(i);
+  if (!pass.enabled || !targets_.attachments(i).target) return true;
+  if (outcome.kept) {
+    ++frame.work.keptPasses;
+    return true;
+  }
   if (pass.kind == MetalPassKind::Copy) return encodeCopy(frame, i, error);
 
-  const bool draws = PassDraws(graph_, i) && !shortcuts_.drawLeavesNoTrace(i);
-  const bool clears = pass.loadAction == gpu::Load::Clear && !graph_.prepared[i].skipsUnproducedSlot;
-  if (clears && !draws && shortcuts_.clearIsUnread(i)) return true;
-  if (clears || draws) {
+  if (outcome.clears && !outcome.draws && shortcuts_.resultIsUnread(i)) {
+    shortcuts_.leaveOutClear(i);
+    ++frame.work.unreadClears;
+    return true;
+  }
+  if (outcome.renders()) {
     if (!enterRenderPass(frame, i, error)) return false;
     open_.ran(step);
-    if (draws) draw(frame, i);
+    if (outcome.draws) draw(frame, i);
+    frame.work.draws += outcome.draws;
   }
   return !pass.generateMipmaps || generateMipmaps(frame, i, error);
 }
 
 bool PassEncoder::encodeCopy(const Frame& frame, std::size_t i, std::string& error) {
   const ScenePassDescription& pass = graph_.passes[i];
+  if (shortcuts_.copyIsElided(i) || !targets_.texture(pass.source)) return true;
+  if (shortcuts_.resultIsUnread(i)) {
+    ++frame.work.unreadCopies;
+    return true;
+  }
+  switch (shortcuts_.trades().atCopy(i, frame.work)) {
+    case TextureTrades::CopyIs::Traded:
+      return true;
+    case TextureTrades::CopyIs::WithoutImage:
+      error = "a pooled copy found no free image";
+      return false;
+    case TextureTrades::CopyIs::ToBeMade:
+      break;
+  }
+
   const gpu::Ref<gpu::Texture>& source = targets_.texture(pass.source);
   const gpu::Ref<gpu::Texture>& target = targets_.attachments(i).target;
-  if (!source || shortcuts_.copyIsElided(i) || shortcuts_.copyIsUnread(i)) return true;
-
-  close();
   const gpu::TextureDesc &from = source->desc(), &to = target->desc();
+  shortcuts_.forgetHiddenStale(target);
   if (from.width == to.width && from.height == to.height && from.format == to.format) {
-    const auto blit = frame.commands.blit();
-    if (!blit) {
-      error = "an effect image could not be copied";
+    if (!blit(frame, {source, target}, label(i), error)) return false;
+  } else {
+    close();
+    if (!presentation_.encodeScaledCopy(frame.commands, source, target, GpuLabelsOn() ? "scaled " + label(i) : "")) {
+      error = "an effect image could not be resampled";
       return false;
     }
-    if (GpuLabelsOn()) blit->setLabel(label(i));
-    blit->copy(source, target);
-    blit->end();
-  } else if (!presentation_.encodeScaledCopy(frame.commands, source, target,
-                                             GpuLabelsOn() ? "scaled " + label(i) : std::string())) {
-    error = "an effect image could not be resampled";
-    return false;
+    ++frame.work.renderPasses;
   }
   return !pass.generateMipmaps || generateMipmaps(frame, i, error);
+}
+
+bool PassEncoder::blit(const Frame& frame, const TextureTrades::Copy& copy, std::string_view label,
+                       std::string& error) {
+  close();
+  ++frame.work.blits;
+  if (EncodeCopy(frame.commands, copy.from, copy.to, label)) return true;
+  error = "an effect image could not be copied";
+  return false;
 }
 
 // Goes on in the open render pass, or opens one.
 bool PassEncoder::enterRenderPass(const Frame& frame, std::size_t i, std::string& error) {
   const ScenePassDescription& pass = graph_.passes[i];
-  const SceneTargets::PassAttachments& bound = targets_.attachments(i);
+  const SceneTargets::PassAttachments bound = targets_.attachments(i);
   const bool multisampled = pass.sampleCount > 1 && !pass.depthOnly;
   const OpenRenderPass::Attachments attachments{multisampled ? targets_.multisampled(pass.target) : bound.target,
                                                 bound.target, bound.depth};
@@ -132,7 +152,9 @@ bool PassEncoder::enterRenderPass(const Frame& frame, std::size_t i, std::string
     return true;
   }
   close();
-  const gpu::RenderPassDesc desc = describeRenderPass(i, attachments);
+  shortcuts_.forgetHiddenStale(bound.target);
+  ++frame.work.renderPasses;
+  const gpu::RenderPassDesc desc = describeRenderPass(frame, i, attachments);
   std::string label = this->label(i);
   if (!label.empty()) {
     const gpu::Load load = (pass.depthOnly ? desc.depth : desc.color).load;
@@ -145,7 +167,8 @@ bool PassEncoder::enterRenderPass(const Frame& frame, std::size_t i, std::string
   return true;
 }
 
-gpu::RenderPassDesc PassEncoder::describeRenderPass(std::size_t i, const OpenRenderPass::Attachments& attachments) {
+gpu::RenderPassDesc PassEncoder::describeRenderPass(const Frame& frame, std::size_t i,
+                                                    const OpenRenderPass::Attachments& attachments) {
   const ScenePassDescription& pass = graph_.passes[i];
   gpu::RenderPassDesc desc;
   if (pass.depthOnly) {
@@ -157,13 +180,13 @@ gpu::RenderPassDesc PassEncoder::describeRenderPass(std::size_t i, const OpenRen
   desc.color.texture = attachments.colour;
   desc.color.load = pass.loadAction;
   for (std::size_t c = 0; c < 4; ++c) desc.color.clear[c] = pass.clearColor[static_cast<int>(c)];
-  if (pass.loadAction == gpu::Load::Load && shortcuts_.overwritesTarget(i, *attachments.colour)) {
-    desc.color.load = gpu::Load::Clear;
-    desc.color.clear = {};
+  if (pass.loadAction == gpu::Load::Load && shortcuts_.outcome(i).overwrites) {
+    desc.color.load = gpu::Load::DontCare;
+    ++frame.work.overwrittenLoads;
   }
   if (multisampled) {
     desc.color.resolve = attachments.target;
-    desc.color.store = StoreElisionSwitch() ? gpu::Store::Unknown : gpu::Store::StoreAndResolve;
+    desc.color.store = shortcuts_.switches().storeElision ? gpu::Store::Unknown : gpu::Store::StoreAndResolve;
   }
 
   if (attachments.depth) {
@@ -175,9 +198,9 @@ gpu::RenderPassDesc PassEncoder::describeRenderPass(std::size_t i, const OpenRen
       desc.depth.resolve = targets_.texture(kVolumetricsDepthTarget);
       desc.resolveDepthMin = desc.depth.resolve != nullptr;
     }
-    desc.depth.store = StoreElisionSwitch() ? gpu::Store::Unknown
-                       : desc.depth.resolve ? gpu::Store::StoreAndResolve
-                                            : gpu::Store::Store;
+    desc.depth.store = shortcuts_.switches().storeElision ? gpu::Store::Unknown
+                       : desc.depth.resolve               ? gpu::Store::StoreAndResolve
+                                                          : gpu::Store::Store;
   }
   return desc;
 }
@@ -255,6 +278,7 @@ bool PassEncoder::generateMipmaps(const Frame& frame, std::size_t pass, std::str
     return false;
   }
   if (GpuLabelsOn()) blit->setLabel("mipmaps after " + label(pass));
+  ++frame.work.blits;
   blit->generateMipmaps(target);
   blit->end();
   return true;

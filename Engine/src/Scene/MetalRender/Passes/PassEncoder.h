@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "Scene/MetalRender/Passes/CompiledGraph.h"
-#include "Scene/MetalRender/Passes/FrameShortcuts.h"
 #include "Scene/MetalRender/Passes/OpenRenderPass.h"
+#include "Scene/MetalRender/Shortcuts/FrameShortcuts.h"
 #include "Scene/MetalRender/Surface/Presentation.h"
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
@@ -24,23 +24,26 @@ bool PassDraws(const CompiledGraph& graph, std::size_t pass);
 class PassEncoder {
  public:
   PassEncoder(const CompiledGraph& graph, const SceneTargets& targets, SceneTextures& textures,
-              const FrameShortcuts& shortcuts, const Presentation& presentation)
+              FrameShortcuts& shortcuts, const Presentation& presentation)
       : graph_(graph), targets_(targets), textures_(textures), shortcuts_(shortcuts), presentation_(presentation) {}
 
-  // False, with a text for a person, when the frame has to be dropped.
-  bool encode(gpu::CommandBuffer& commands, Scene& scene, std::size_t frameSlot, std::string& error);
+  // After the shortcuts have begun the frame. False, with a text for a person, when the frame has to be dropped.
+  bool encode(gpu::CommandBuffer& commands, Scene& scene, std::size_t frameSlot, FrameWork& work, std::string& error);
 
  private:
   struct Frame {
     gpu::CommandBuffer& commands;
     Scene& scene;
     std::size_t slot;
+    FrameWork& work;
   };
 
   bool encodePass(const Frame& frame, std::size_t step, std::string& error);
   bool encodeCopy(const Frame& frame, std::size_t pass, std::string& error);
+  bool blit(const Frame& frame, const TextureTrades::Copy& copy, std::string_view label, std::string& error);
   bool enterRenderPass(const Frame& frame, std::size_t pass, std::string& error);
-  gpu::RenderPassDesc describeRenderPass(std::size_t pass, const OpenRenderPass::Attachments& attachments);
+  gpu::RenderPassDesc describeRenderPass(const Frame& frame, std::size_t pass,
+                                         const OpenRenderPass::Attachments& attachments);
   void draw(const Frame& frame, std::size_t pass);
   void bindTextures(const Frame& frame, const ScenePassDescription& description, const PreparedPass& pass);
   bool generateMipmaps(const Frame& frame, std::size_t pass, std::string& error);
@@ -50,7 +53,7 @@ class PassEncoder {
   const CompiledGraph& graph_;
   const SceneTargets& targets_;
   SceneTextures& textures_;
-  const FrameShortcuts& shortcuts_;
+  FrameShortcuts& shortcuts_;
   const Presentation& presentation_;
 
   OpenRenderPass open_;

@@ -74,7 +74,9 @@ class PassEncoderTest : public ::testing::Test {
   std::vector<std::pair<gpu::Load, std::uint32_t>> encode() {
     const auto commands = gpu.queue->commandBuffer();
     error.clear();
-    if (!passes.encode(*commands, scene.scene, 0, error)) return {};
+    FrameWork work;
+    shortcuts.beginFrame(scene.scene, 0, work);
+    if (!passes.encode(*commands, scene.scene, 0, work, error)) return {};
     std::vector<std::pair<gpu::Load, std::uint32_t>> trace;
     for (const gpu::PassRecord& record : commands->trace()) trace.emplace_back(record.load, record.draws);
     commands->commit();
@@ -96,7 +98,9 @@ class PassEncoderTest : public ::testing::Test {
   MetalVideoTextures videos;
   SceneTextures textures{gpu, targets, videos};
   DrawPreparation draws{gpu, targets, textures};
-  FrameShortcuts shortcuts;
+  const RendererSwitches switches;
+  render::StaticSubgraphCache cache;
+  FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos, cache};  // none is planned
   Presentation presentation{gpu};
   PassEncoder passes{graph, targets, textures, shortcuts, presentation};
   std::string error;

@@ -1,8 +1,5 @@
 #version 450
+#extension GL_GOOGLE_include_directive : require
+#include "Picture.glsl"
 
-layout(location = 0) in vec2 uv;
-layout(set = 1, binding = 32) uniform texture2D picture;
-layout(set = 1, binding = 160) uniform sampler how;
-layout(location = 0) out vec4 result;
-
-void main() { result = texture(sampler2D(picture, how), uv); }
+void main() { result = pictureAt(uv); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Scene/MetalRender/Surface/Upscaling.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud::metal {
@@ -55,6 +56,11 @@ Composition PlanComposition(const SurfaceState& surface, const Scene& scene, con
   plan.scissorY = down.start;
   plan.scissorHeight = down.length;
   if (surface.scalingMode != ZadaradudScalingMode::FitOverBackdrop) plan.border = scene.borderColor;
+  if (layout.surroundVisible && !scene.framed) {
+    plan.bands = ComputeSurroundBands({0, 0, std::int32_t(across.length), std::int32_t(down.length)}, picture);
+    plan.cover = layout.cover;
+  }
+  if (MetalUpscalingEnabled()) plan.upscaledFrom = render::ClampedRenderScale(scene);
   return plan;
 }
 

@@ -21,6 +21,15 @@ struct Composition {
   // Outside of this part the border shows, whatever the picture covers.
   std::uint32_t scissorX = 0, scissorY = 0, scissorWidth = 0, scissorHeight = 0;
   Vector3f border;  // encoded as sRGB
+
+  // Where the blurred backdrop shows in place of the border, and where the whole of it would lie.
+  SurroundBands bands;
+  PixelRect cover;
+
+  double upscaledFrom = 1;  // below 1: the picture was drawn that much smaller, and goes through the upscaler first
+  bool live = true;         // for the screen, not for a poster: what it does not need may be let go
+
+  bool operator==(const Composition&) const = default;
 };
 
 Composition PlanComposition(const SurfaceState& surface, const Scene& scene, const render::SceneRasterWindow& window,

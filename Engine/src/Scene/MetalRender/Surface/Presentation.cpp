@@ -8,26 +8,18 @@
 #include "PresentDecode.frag.h"
 #include "PresentEncode.frag.h"
 #include "Scene/MetalRender/GpuLabels.h"
+#include "Scene/MetalRender/Surface/PictureQuad.h"
+#include "Utils/Log.h"
 
 namespace zadaradud::metal {
 namespace {
 
-// x and y in clip space, then the place in the picture: bottom left, top left, bottom right, top right.
-using Corners = std::array<float, 16>;
-constexpr Corners kCorners{-1, -1, 0, 1, -1, 1, 0, 0, 1, -1, 1, 1, 1, 1, 1, 0};
-constexpr Corners kFlippedCorners{-1, -1, 1, 1, -1, 1, 1, 0, 1, -1, 0, 1, 1, 1, 0, 0};
-
-template <std::size_t N>
-std::vector<std::uint32_t> Words(const std::uint32_t (&code)[N]) {
-  return {code, code + N};
-}
-
 gpu::LibrarySource LibrarySource() {
   return {.text = "presentation",
-          .entries = {{"tev_present_vertex", gpu::Stage::Vertex, Words(Present_vert)},
-                      {"tev_present_fragment", gpu::Stage::Fragment, Words(Present_frag)},
-                      {"tev_present_encode", gpu::Stage::Fragment, Words(PresentEncode_frag)},
-                      {"tev_present_decode", gpu::Stage::Fragment, Words(PresentDecode_frag)}}};
+          .entries = {{"tev_present_vertex", gpu::Stage::Vertex, ShaderWords(Present_vert)},
+                      {"tev_present_fragment", gpu::Stage::Fragment, ShaderWords(Present_frag)},
+                      {"tev_present_encode", gpu::Stage::Fragment, ShaderWords(PresentEncode_frag)},
+                      {"tev_present_decode", gpu::Stage::Fragment, ShaderWords(PresentDecode_frag)}}};
 }
 
 const char* FragmentFor(PresentTransfer transfer) {
@@ -40,8 +32,6 @@ const char* FragmentFor(PresentTransfer transfer) {
       return "tev_present_fragment";
   }
 }
-
-std::string OrUnknown(std::string error) { return error.empty() ? "unknown error" : std::move(error); }
 
 std::string SizeText(const gpu::TextureDesc& desc) {
   return std::to_string(desc.width) + "x" + std::to_string(desc.height);
@@ -59,20 +49,11 @@ bool ShowsPixelByPixel(const Composition& plan, const gpu::TextureDesc& picture)
          std::round(plan.y) == plan.y;
 }
 
-// What of a side of the picture lies on the target, from 0 to 1.
-struct Share {
-  double from = 0, to = 1;
-};
-Share VisibleShare(double origin, double extent, std::uint32_t limit) {
-  const double from = std::clamp(-origin / extent, 0.0, 1.0);
-  return {from, std::clamp((limit - origin) / extent, from, 1.0)};
+std::uint32_t UpscaledSide(std::uint32_t side, double drawnAt) {
+  return static_cast<std::uint32_t>(std::clamp(std::round(side / drawnAt), 4.0, 16384.0));
 }
 
 }  // namespace
-
-bool IsLinearFormat(gpu::Format format) {
-  return format == gpu::Format::RGBA8_sRGB || format == gpu::Format::BGRA8_sRGB || format == gpu::Format::RGBA16F;
-}
 
 PresentTransfer ChoosePresentTransfer(bool pictureIsLinear, gpu::Format target) {
   if (pictureIsLinear == IsLinearFormat(target)) return PresentTransfer::Copy;
@@ -96,8 +77,8 @@ bool Presentation::build(gpu::Format drawable, std::string& error) {
     return false;
   }
   if (!ensurePipeline(drawable, PresentTransfer::Copy, error)) return false;
-  corners_ = gpu_.device->makeBuffer(sizeof kCorners, kCorners.data());
-  flippedCorners_ = gpu_.device->makeBuffer(sizeof kFlippedCorners, kFlippedCorners.data());
+  corners_ = gpu_.device->makeBuffer(sizeof kPresentVertices, kPresentVertices.data());
+  flippedCorners_ = gpu_.device->makeBuffer(sizeof kPresentVerticesFlipped, kPresentVerticesFlipped.data());
   if (!corners_ || !flippedCorners_) {
     error = "presentation vertices could not be allocated";
     return false;
@@ -118,6 +99,45 @@ void Presentation::releaseSurface() {
 void Presentation::releaseAll() {
   releaseSurface();
   pipelines_.clear();
+  backdrop_.release();
+  upscaler_.release();
+}
+
+void Presentation::prepareBackdrop(bool wanted, gpu::Format drawable, bool linear) {
+  backdropWorks_ = true;
+  if (!wanted)
+    backdrop_.release();
+  else if (library_)
+    noteBackdrop(backdrop_.buildPipelines(gpu_.device, drawable, linear));
+}
+
+bool Presentation::noteBackdrop(bool works) {
+  if (std::exchange(backdropWorks_, works) && !works)
+    ZLOG_ERROR("metal render: the blurred backdrop is off: %s", backdrop_.lastError().c_str());
+  return works;
+}
+
+bool Presentation::makeBackdrop(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& picture,
+                                const Composition& plan, gpu::Format target) {
+  if (plan.bands.count == 0) {
+    if (plan.live) backdrop_.releaseImages();
+    return false;
+  }
+  return noteBackdrop(backdrop_.buildPipelines(gpu_.device, target, plan.linear) &&
+                      backdrop_.encodeMaking(commands, picture));
+}
+
+gpu::Ref<gpu::Texture> Presentation::upscaledPicture(gpu::CommandBuffer& commands,
+                                                     const gpu::Ref<gpu::Texture>& picture, const Composition& plan) {
+  const gpu::TextureDesc& drawn = picture->desc();
+  const std::uint32_t width = UpscaledSide(drawn.width, plan.upscaledFrom);
+  const std::uint32_t height = UpscaledSide(drawn.height, plan.upscaledFrom);
+  if (plan.upscaledFrom < 1 && (drawn.width < width || drawn.height < height)) {
+    const auto upscaled = upscaler_.encode(*gpu_.device, commands, picture, width, height);
+    return upscaled ? upscaled : picture;
+  }
+  if (plan.live) upscaler_.release();
+  return picture;
 }
 
 gpu::Ref<gpu::RenderPipeline> Presentation::pipeline(gpu::Format format, PresentTransfer transfer) const {
@@ -176,20 +196,26 @@ bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Re
   const PresentTransfer transfer = ChoosePresentTransfer(plan.linear, desc.format);
   if (!ensurePipeline(desc.format, transfer, error)) return false;
 
+  const gpu::Ref<gpu::Texture> shown = upscaledPicture(commands, picture, plan);
+  const bool backdrop = makeBackdrop(commands, picture, plan, desc.format);
+
   const Vector3f border = IsLinearFormat(desc.format) ? linearBorder(plan.border) : plan.border;
   const auto encoder = commands.render({.color = {.texture = target,
                                                   .load = Covers(plan, desc) ? gpu::Load::DontCare : gpu::Load::Clear,
                                                   .store = gpu::Store::Store,
                                                   .clear = {border[0], border[1], border[2], 1}}});
   if (!encoder) return false;
-  if (GpuLabelsOn()) {
-    encoder->setLabel("composition " + SizeText(picture->desc()) + " -> " + SizeText(desc) + " " +
-                      PixelFormatLabel(desc.format));
+  if (backdrop) {
+    encoder->setLabel("Zadaradud composition with blurred backdrop");
+    backdrop_.encodeBands(*encoder, plan.bands, plan.cover, desc, plan.flipped);
+  } else if (GpuLabelsOn()) {
+    encoder->setLabel((plan.live ? "composition " : "offscreen composition ") + SizeText(shown->desc()) + " -> " +
+                      SizeText(desc) + " " + PixelFormatLabel(desc.format));
   }
   encoder->setPipeline(pipeline(desc.format, transfer));
-  encoder->setTexture(gpu::Stage::Fragment, picture, 0);
+  encoder->setTexture(gpu::Stage::Fragment, shown, 0);
   // Where the CPU does the GPU's work, smoothing takes half the time of a quiet frame.
-  encoder->setSampler(gpu::Stage::Fragment, ShowsPixelByPixel(plan, picture->desc()) ? exact_ : smooth_, 0);
+  encoder->setSampler(gpu::Stage::Fragment, ShowsPixelByPixel(plan, shown->desc()) ? exact_ : smooth_, 0);
   drawPicture(*encoder, plan, desc);
   encoder->end();
   return true;
@@ -203,18 +229,7 @@ void Presentation::drawPicture(gpu::RenderEncoder& encoder, const Composition& p
     encoder.setViewport(plan.x, plan.y, plan.width, plan.height);
     encoder.setBuffer(gpu::Stage::Vertex, plan.flipped ? flippedCorners_ : corners_, 0, 0);
   } else {
-    // Larger than a GPU can draw: what shows of it is drawn as a picture of its own.
-    const Share across = VisibleShare(plan.x, plan.width, target.width);
-    const Share down = VisibleShare(plan.y, plan.height, target.height);
-    encoder.setViewport(plan.x + across.from * plan.width, plan.y + down.from * plan.height,
-                        (across.to - across.from) * plan.width, (down.to - down.from) * plan.height);
-    Corners corners = kCorners;
-    for (std::size_t i = 0; i < corners.size(); i += 4) {
-      const double u = corners[i + 2] == 0 ? across.from : across.to;
-      corners[i + 2] = static_cast<float>(plan.flipped ? 1 - u : u);
-      corners[i + 3] = static_cast<float>(corners[i + 3] == 0 ? down.from : down.to);
-    }
-    encoder.setBytes(gpu::Stage::Vertex, std::as_bytes(std::span(corners)), 0);
+    SetVisiblePart(encoder, {plan.x, plan.y, plan.width, plan.height, plan.flipped}, target);
   }
   encoder.draw(gpu::Prim::TriangleStrip, 0, 4);
 }

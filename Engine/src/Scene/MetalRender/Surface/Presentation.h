@@ -9,13 +9,14 @@
 
 #include "Scene/MetalRender/GpuContext.h"
 #include "Scene/MetalRender/Surface/Composition.h"
+#include "Scene/MetalRender/Surface/MetalBackdrop.h"
+#include "Scene/MetalRender/Surface/MetalUpscaler.h"
 
 namespace zadaradud::metal {
 
 // What happens to colours on their way from the scene's picture to where it is shown.
 enum class PresentTransfer : std::uint8_t { Copy, EncodeSrgb, DecodeSrgb };
 
-bool IsLinearFormat(gpu::Format format);
 PresentTransfer ChoosePresentTransfer(bool pictureIsLinear, gpu::Format target);
 Vector3f DecodeSrgb(const Vector3f& encoded);
 
@@ -29,6 +30,10 @@ class Presentation {
   bool build(gpu::Format drawable, std::string& error);
   void releaseSurface();
   void releaseAll();
+  void releaseUpscaler() { upscaler_.release(); }
+
+  // Gets the backdrop ready for a surface, or lets go of it. One that cannot be had is logged, and leaves black bars.
+  void prepareBackdrop(bool wanted, gpu::Format drawable, bool linear);
 
   // Copies need theirs before the first frame; encodeComposition makes its own.
   bool ensurePipeline(gpu::Format format, PresentTransfer transfer, std::string& error);
@@ -44,6 +49,11 @@ class Presentation {
  private:
   gpu::Ref<gpu::RenderPipeline> pipeline(gpu::Format format, PresentTransfer transfer) const;
   const Vector3f& linearBorder(const Vector3f& encoded);
+  gpu::Ref<gpu::Texture> upscaledPicture(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& picture,
+                                         const Composition& plan);
+  bool makeBackdrop(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& picture, const Composition& plan,
+                    gpu::Format target);
+  bool noteBackdrop(bool works);
   void drawPicture(gpu::RenderEncoder& encoder, const Composition& plan, const gpu::TextureDesc& target) const;
 
   const GpuContext& gpu_;
@@ -52,6 +62,9 @@ class Presentation {
   gpu::Ref<gpu::Buffer> corners_, flippedCorners_;
   gpu::Ref<gpu::Sampler> smooth_, exact_;
   Vector3f border_, linearBorder_;  // the last one asked for; black is black either way
+  MetalBackdrop backdrop_;
+  bool backdropWorks_ = true;  // so that frames tell of a failure once
+  MetalUpscaler upscaler_;
 };
 
 }  // namespace zadaradud::metal

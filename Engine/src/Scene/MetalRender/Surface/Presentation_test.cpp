@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "Utils/Testing.h"
+
 namespace zadaradud::metal {
 namespace {
 
@@ -81,6 +83,55 @@ TEST_F(PresentationTest, ColoursLookTheSameOnEverySurface) {
   plan.linear = true;
   EXPECT_TRUE(near(show({kGrey}, plan, 2)[0], 188));
   EXPECT_TRUE(near(show({kGrey}, plan, 2, gpu::Format::RGBA8_sRGB)[0], 188));
+}
+
+// A picture of one pixel between two bands.
+const Composition kBetweenBands{.x = 1,
+                                .scissorWidth = 3,
+                                .scissorHeight = 1,
+                                .bands = ComputeSurroundBands({0, 0, 3, 1}, {1, 0, 1, 1}),
+                                .cover = {0, -1, 3, 3}};
+
+TEST_F(PresentationTest, TheBackdropLooksTheSameOnEverySurfaceAndAtAnySize) {
+  std::string error;
+  ASSERT_TRUE(presentation.build(gpu::Format::RGBA8, error)) << error;
+  Composition plan = kBetweenBands;
+  for (const gpu::Format format : {gpu::Format::RGBA8, gpu::Format::RGBA8_sRGB}) {
+    plan.linear = false;
+    EXPECT_NEAR(show({kRed}, plan, 3, format)[0][0], 0.7 * 255, 2);
+    plan.linear = true;
+    EXPECT_NEAR(show({kRed}, plan, 3, format)[2][0], 218, 2) << "seven tenths of the light";
+  }
+  plan.cover = {-500'000'000, -500'000'000, 1'000'000'000, 1'000'000'000};
+  EXPECT_NEAR(show({kRed}, plan, 3)[0][0], 218, 2) << "far more than a viewport can be";
+}
+
+TEST_F(PresentationTest, DoesWithoutABackdropOrAnUpscalerThatCannotBeMade) {
+  testing::LogCapture log;
+  constexpr Pixel kBlack{0, 0, 0, 255};
+  const std::string noBackdrop = "metal render: the blurred backdrop is off: ";
+  const std::string noUpscaler = "metal render: MetalFX upscaling is off for this scene: ";
+  const struct {
+    bool upscales;
+    gpu::Fail kind;
+    unsigned after;  // the test makes two textures of its own
+    std::string line;
+  } cases[] = {{false, gpu::Fail::Library, 0, noBackdrop + "the backdrop shaders failed to compile: "},
+               {false, gpu::Fail::Pipeline, 2, noBackdrop + "the backdrop pipeline Backdrop blur failed to build: "},
+               {false, gpu::Fail::Texture, 3, noBackdrop + "the backdrop images could not be allocated"},
+               {true, gpu::Fail::Pipeline, 0, noUpscaler + "MetalFX could not make a spatial scaler for this image"},
+               {true, gpu::Fail::Texture, 2, noUpscaler + "the upscaled image could not be allocated"}};
+  for (const auto& c : cases) {
+    std::string error;
+    presentation.releaseAll();
+    ASSERT_TRUE(presentation.build(gpu::Format::RGBA8, error)) << error;
+    Composition plan = kBetweenBands;
+    if (c.upscales) plan.upscaledFrom = 0.5, plan.bands = {};
+    gpu::failNext(c.kind, c.after);
+    EXPECT_EQ(show({kRed}, plan, 3), (Row{kBlack, kRed, kBlack})) << c.line;
+    show({kRed}, plan, 3);
+    EXPECT_THAT(log.Take(), ::testing::ElementsAre(::testing::HasSubstr(c.line)));
+  }
 }
 
 TEST_F(PresentationTest, SaysWhatTheGpuRefused) {

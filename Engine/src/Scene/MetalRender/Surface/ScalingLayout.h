@@ -75,6 +75,7 @@ struct SurroundBands {
   std::int32_t count = 0;
 
   std::span<const PixelRect> all() const { return {rects.data(), static_cast<std::size_t>(count)}; }
+  bool operator==(const SurroundBands&) const = default;
 };
 
 SurroundBands ComputeSurroundBands(const PixelRect& outer, const PixelRect& inner);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Scene/MetalRender/Passes/ClearEncoding.h"
+#include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/RenderGraph/DrawPass.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
@@ -42,6 +42,11 @@ gpu::TextureDesc Describe(const SceneRenderTarget& target) {
 }
 
 bool HasSize(const SceneRenderTarget& target) { return target.width > 0 && target.height > 0; }
+
+std::array<double, 4> FirstColour(const SceneRenderTarget* target) {
+  const Vector4f colour = target ? target->clearColor : Vector4f();
+  return {colour[0], colour[1], colour[2], colour[3]};
+}
 
 }  // namespace
 
@@ -170,15 +175,42 @@ bool SceneTargets::allocate(const Scene& scene, std::span<const ScenePassDescrip
       owned_.insert(name);
     }
   }
-  for (const auto& [alias, source] : aliases) {
-    if (const Texture& texture = this->texture(render::ResolveCopyAliasKey(aliases, source))) targets_[alias] = texture;
-  }
+  bindAliases(aliases);
 
   if (!allocateMultisampled(error)) return false;
   if (!texture(scene.ResolveRenderTargetName(kOutputTarget))) {
     error = "the scene has no output image";
     return false;
   }
+  return true;
+}
+
+void SceneTargets::bindAliases(const render::CopyAliases& aliases) {
+  for (const auto& [alias, source] : aliases) {
+    if (const Texture& texture = this->texture(render::ResolveCopyAliasKey(aliases, source))) lend(alias, texture);
+  }
+}
+
+void SceneTargets::lend(const std::string& name, const Texture& texture) {
+  targets_[name] = texture;
+  owned_.erase(name);
+}
+
+bool SceneTargets::reallocate(const Scene& scene, const render::CopyAliases& aliases, std::string& error) {
+  for (auto& [name, texture] : targets_) {
+    const SceneRenderTarget* const target = Find(scene.renderTargets, name);
+    if (!target || owned_.contains(name) || aliases.contains(name)) continue;
+    Texture made = gpu_.device->makeTexture(texture->desc());
+    if (!made) {
+      error = "a render target could not be reallocated";
+      return false;
+    }
+    made->setLabel(name);
+    texture = std::move(made);
+    owned_.insert(name);
+    pendingClears.push_back({texture, FirstColour(target)});
+  }
+  bindAliases(aliases);
   return true;
 }
 
@@ -252,10 +284,8 @@ std::vector<SceneTargets::Clear> SceneTargets::firstContents(const Scene& scene)
   std::unordered_set<const gpu::Texture*> seen = kept_;
   for (const auto* textures : {&targets_, &multisampled_}) {
     for (const auto& [name, texture] : *textures) {
-      if (!seen.insert(texture.get()).second) continue;
-      const SceneRenderTarget* target = Find(scene.renderTargets, name);
-      const Vector4f colour = target ? target->clearColor : Vector4f();
-      clears.push_back({texture, {colour[0], colour[1], colour[2], colour[3]}});
+      if (owned_.contains(name) && seen.insert(texture.get()).second)
+        clears.push_back({texture, FirstColour(Find(scene.renderTargets, name))});
     }
   }
   return clears;
@@ -264,6 +294,7 @@ std::vector<SceneTargets::Clear> SceneTargets::firstContents(const Scene& scene)
 bool SceneTargets::clearNew(const Scene& scene, std::string& error) {
   const std::vector<Clear> clears = firstContents(scene);
   if (clears.empty()) return true;
+  const bool wasReady = std::exchange(ready_, false);  // until they are cleared, they hold nothing worth keeping
   const auto commands = gpu_.queue->commandBuffer();
   if (!commands) {
     error = "a Metal command buffer could not be created";
@@ -276,6 +307,7 @@ bool SceneTargets::clearNew(const Scene& scene, std::string& error) {
     }
   }
   commands->commit();
+  ready_ = wasReady;
   return true;
 }
 
@@ -285,18 +317,16 @@ void SceneTargets::bindPasses(const Scene& scene, const CompiledGraph& graph) {
   passes_.assign(graph.passes.size(), {});
   for (std::size_t i = 0; i < passes_.size(); ++i) {
     const ScenePassDescription& pass = graph.passes[i];
-    PassAttachments& attachments = passes_[i];
-    attachments.target = texture(pass.target);
-    attachments.readsItself = attachments.target && std::ranges::any_of(pass.textures, [&](const std::string& name) {
-                                return texture(name) == attachments.target;
-                              });
+    BoundPass& attachments = passes_[i];
+    attachments.target = &texture(pass.target);
+    attachments.readsItself = std::ranges::find(pass.textures, pass.target) != pass.textures.end();
     const bool reflectionClear =
         pass.kind == MetalPassKind::Clear && pass.reflectionCamera && pass.target == kReflectionTarget;
     const bool tests = i < graph.prepared.size() && graph.prepared[i].depthTest;
     const bool usesDepth = tests || pass.keepsSharedDepth || pass.writesSceneDepth || reflectionClear;
     if (usesDepth && !pass.depthOnly) attachments.depth = depth(pass.target, pass.sampleCount);
   }
-  output_ = texture(scene.ResolveRenderTargetName(kOutputTarget));
+  outputName_ = scene.ResolveRenderTargetName(kOutputTarget);
   stores_.plan(graph, *this);
   ready_ = true;
 }
@@ -318,6 +348,12 @@ std::uint32_t SceneTargets::sampleCount(std::string_view name) const {
 
 bool SceneTargets::sampleCountMaySwitch(std::string_view name) const {
   return sampleCountSwitches_.contains(name) && sampleCounts_.contains(name);
+}
+
+std::size_t SceneTargets::textureCount() const {
+  std::unordered_set<const gpu::Texture*> textures;
+  for (const auto& [name, texture] : targets_) textures.insert(texture.get());
+  return textures.size();
 }
 
 bool SceneTargets::owns(const gpu::Texture* texture) const {
@@ -359,7 +395,7 @@ void SceneTargets::release() {
   passes_.clear();
   pendingClears.clear();
   stores_ = {};
-  output_ = nullptr;
+  outputName_.clear();
 }
 
 }  // namespace zadaradud::metal

@@ -32,6 +32,9 @@ gpu::Format TargetPixelFormat(TextureFormat format);
 //
 // The render thread allocates them with every compilation and every resize, in the order of the functions below.
 // Targets whose content outlives a frame also outlive a new compilation of the same scene.
+//
+// Shortcuts move textures from name to name, also within a frame: keep the name, or the reference that is handed out
+// here, and never a copy of the texture.
 class SceneTargets {
  public:
   using Texture = gpu::Ref<gpu::Texture>;
@@ -43,8 +46,8 @@ class SceneTargets {
 
   // What a pass draws into.
   struct PassAttachments {
-    Texture target;
-    Texture depth;             // none for most passes
+    const Texture& target;
+    const Texture& depth;      // none for most passes
     bool readsItself = false;  // one of its textures is its own target
   };
 
@@ -56,10 +59,13 @@ class SceneTargets {
   bool allocate(const Scene& scene, std::span<const ScenePassDescription> passes, const render::CopyAliases& aliases,
                 std::string& error);
   bool allocateDepth(std::span<const ScenePassDescription> passes, std::string& error);
+  // For other aliases, and no more pools, while the scene plays. What has a texture of its own keeps it, and new ones
+  // wait in pendingClears.
+  bool reallocate(const Scene& scene, const render::CopyAliases& aliases, std::string& error);
   // Gives every new texture its first content: at once, or with the next frame.
   bool clearNew(const Scene& scene, std::string& error);
   void clearNewInNextFrame(const Scene& scene);
-  // Binds every pass to its textures. Again whenever textures or the order of the passes change.
+  // Binds every pass to its textures. Again whenever they are allocated or the order of the passes changes.
   void bindPasses(const Scene& scene, const CompiledGraph& graph);
 
   // None for a name without a texture.
@@ -70,10 +76,21 @@ class SceneTargets {
   // Draws into the target get one sample or sampleCount(), as their order in the frame asks for it.
   bool sampleCountMaySwitch(std::string_view name) const;
 
-  const PassAttachments& attachments(std::size_t pass) const { return passes_[pass]; }
+  const StringMap<Texture>& all() const { return targets_; }
+  std::size_t textureCount() const;
+
+  // Where the texture of a name that has one lies, until the next allocate().
+  Texture& place(std::string_view name) { return targets_.find(name)->second; }
+  // The name gives up its own texture, and from now on has one only for moments.
+  void lend(const std::string& name, const Texture& texture);
+  bool hasOwnTexture(std::string_view name) const { return owned_.contains(name); }
+
+  PassAttachments attachments(std::size_t pass) const {
+    return {*passes_[pass].target, passes_[pass].depth, passes_[pass].readsItself};
+  }
   bool owns(const gpu::Texture* texture) const;  // it has a name here, so others may read it
   const AttachmentStores& stores() const { return stores_; }
-  const Texture& output() const { return output_; }  // the scene's picture
+  const Texture& output() const { return texture(outputName_); }  // the scene's picture
 
   // Carried out at the start of the next frame, and forgotten once that is committed.
   std::vector<Clear> pendingClears;
@@ -81,19 +98,27 @@ class SceneTargets {
   // Keeps what must survive for the next allocate(); call before release().
   void holdForRebuild();
   void releaseHeld();
+  void releaseHeld(const std::string& name) { held_.erase(name); }
   void release();
 
  private:
+  struct BoundPass {
+    const Texture* target = nullptr;
+    Texture depth;
+    bool readsItself = false;
+  };
+
   Texture make(std::string_view name, const SceneRenderTarget& target) const;
   Texture takeHeld(std::string_view name, const SceneRenderTarget& target);
   Texture takeHeldFor(std::string_view name, const SceneRenderTarget& target);
+  void bindAliases(const render::CopyAliases& aliases);
   bool allocateMultisampled(std::string& error);
   std::vector<Clear> firstContents(const Scene& scene) const;
 
   const GpuContext& gpu_;
 
   StringMap<Texture> targets_;
-  StringSet owned_;  // names that have a texture of their own, not an alias's
+  StringSet owned_;  // names that have a texture of their own, not that of an alias or a pool
   StringMap<std::uint32_t> sampleCounts_;
   StringSet sampleCountSwitches_;
   StringMap<Texture> multisampled_;
@@ -102,9 +127,9 @@ class SceneTargets {
   StringMap<Texture> held_, heldMultisampled_;
 
   bool ready_ = false;  // everything is allocated, cleared and bound
-  std::vector<PassAttachments> passes_;
+  std::vector<BoundPass> passes_;
   AttachmentStores stores_;
-  Texture output_;
+  std::string outputName_;
 };
 
 }  // namespace zadaradud::metal
