@@ -19,9 +19,10 @@ Player::Player(const Show& show)
                           std::make_shared<HostCallbacks::FirstFrame>([this] { ++firstFrames_; }));
   host_.init();
   host_.setPropertyInt32("scalingmode", show.scaling);
-  if (show.highDynamicRange)
+  if (show.highDynamicRange || show.samples != 0)
     host_.setPropertyObject("scene_quality",
-                            std::make_shared<zadaradud::SceneQuality>(zadaradud::SceneQuality{.postProcessing = 4}));
+                            std::make_shared<zadaradud::SceneQuality>(zadaradud::SceneQuality{
+                                .msaa = show.samples, .postProcessing = show.highDynamicRange ? 4u : 2u}));
   host_.initSurface(
       zadaradud::make_surface_info(layer_, std::uint16_t(show.width), std::uint16_t(show.height), 0, 0, 1, false, 1));
   zadaradud::SceneZadaradudConfig config;

@@ -17,6 +17,7 @@ struct Show {
   int scaling = 1;      // as the engine counts them; 1 stretches the picture
   std::string choices;  // the user's, as JSON
   bool highDynamicRange = false;
+  unsigned samples = 0;  // for each pixel, in scenes with models
 };
 
 class Player {

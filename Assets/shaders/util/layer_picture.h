@@ -4,14 +4,20 @@
 #endif
 
 uniform sampler2D g_Texture0; // {"hidden":true}
-uniform vec4 g_Color4;
+uniform vec4 g_Color4; // {"hidden":true,"default":"1 1 1 1"}
 #if BLENDMODE
 uniform sampler2D g_Texture4; // {"hidden":true,"default":"_rt_FullFrameBuffer"}
 #endif
+#if CLIPPINGTARGET && CLIPPINGUVS
+uniform sampler2D g_Texture8; // {"hidden":true}
+#endif
 
 varying vec2 v_TexCoord;
-#if BLENDMODE
+#if BLENDMODE || CLIPPINGUVS
 varying vec3 v_Screen;
+#endif
+#if SKINNING_ALPHA
+varying float v_BoneOpacity;
 #endif
 
 #include "util/layer_light.h"
@@ -26,6 +32,12 @@ void main() {
 #endif
 	color *= g_Color4;
 	color.rgb = InLightAndFog(color.rgb);
+#if SKINNING_ALPHA
+	color.a *= v_BoneOpacity;
+#endif
+#if CLIPPINGTARGET && CLIPPINGUVS
+	color.a *= texSample2D(g_Texture8, v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5).r;
+#endif
 #if BLENDMODE
 	vec2 behind = v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5;
 	vec4 base = texSample2D(g_Texture4, behind);

@@ -1,40 +1,89 @@
-// Not built yet: what others call already does nothing.
 #include "Runtime/Layers/PuppetLayers.h"
 
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "Runtime/Events/HostInput.h"
+#include "Runtime/GeneralSettings.h"
+#include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/Puppet/SceneForceState.h"
+#include "Scene/Scene.h"
+
 namespace zadaradud {
+namespace {
 
-void PuppetLayers::DispatchPuppetLayerEvents() {}
-void PuppetLayers::EvaluatePuppetPoses() {}
-WPPuppetLayer* PuppetLayers::FindPuppetLayer(std::string_view) { return nullptr; }
-bool PuppetLayers::HasPuppets() const { return false; }
-void PuppetLayers::SetPuppetRootMotion(std::string_view, bool) {}
-void PuppetLayers::ForgetLayer(std::string_view) {}
-void PuppetLayers::SaveLayer(std::string_view, LayerRestorers&) {}
+void Walk(LayerTransforms& layers, const std::string& layer, const WPPuppetLayer::RootMotionStep& step) {
+  if (step.translation != Vector3d{}) {
+    const Vector3d way = Linear(layers.NodeTransformMatrix(layer)) * step.translation;
+    if (const Vector3f place = layers.NodeTranslate(layer) + way.Cast<float>(); AllFinite(place))
+      layers.SetNodeTranslate(layer, place);
+  }
+  if (step.yaw == 0) return;
+  const auto yaw = static_cast<float>(step.yaw);
+  Vector3f angles = layers.NodeRotation(layer);
+  const bool upright = std::abs(angles.x()) + std::abs(angles.z()) < 0.0001f;
+  angles[1] = std::fmod(angles.y() + yaw, 2 * std::numbers::pi_v<float>);
+  if (!upright)
+    layers.RotateNodeObjectSpace(layer, {0, yaw, 0});
+  else if (AllFinite(angles))
+    layers.SetNodeRotation(layer, angles);
+}
 
-// Not built yet: for the natives of scripts.
-bool PuppetLayers::ApplyPuppetBoneImpulse(std::string_view, std::int32_t, const Vector3d&, const Vector3d&) {
-  return {};
+}  // namespace
+
+void PuppetLayers::RegisterPuppetLayer(std::string layer, WPPuppetLayer puppet) {
+  if (layer.empty() || !puppet) return;
+  context_.general->BindPuppetSceneForces(puppet);
+  puppetLayers_.insert_or_assign(std::move(layer), std::move(puppet));
 }
-std::int32_t PuppetLayers::CreatePuppetAnimationLayer(std::string_view, bool, std::string_view, std::string_view,
-                                                      bool) {
-  return -1;
+
+WPPuppetLayer* PuppetLayers::FindPuppetLayer(std::string_view layer) { return Find(puppetLayers_, layer); }
+
+WPPuppetLayer PuppetLayers::PuppetOf(std::string_view layer) const {
+  const WPPuppetLayer* const puppet = Find(puppetLayers_, layer);
+  return puppet ? *puppet : WPPuppetLayer();
 }
-double PuppetLayers::PuppetAnimationControl(std::string_view, std::string_view, std::string_view, double, bool, bool) {
-  return {};
+
+void PuppetLayers::SetPuppetRootMotion(std::string_view layer, bool on) { PuppetOf(layer).setRootMotion(on); }
+
+void PuppetLayers::EvaluatePuppetPoses() {
+  Scene* const scene = context_.scene;
+  if (!scene || puppetLayers_.empty()) return;
+  if (SceneForceState* const forces = context_.general->sceneForces())
+    forces->windSpan = scene->usesPerspectiveCamera ? 0 : static_cast<float>(scene->sceneSize[0]);
+  for (auto& [layer, puppet] : puppetLayers_) {
+    if (puppet.simulates()) puppet.setLayerWorld(context_.layers->NodeTransformMatrix(layer));
+    puppet.genFrame(scene->runTime);
+    if (!puppet.rootMotion()) continue;
+    puppet.takeRootMotion(steps_);
+    for (const WPPuppetLayer::RootMotionStep& step : steps_) Walk(*context_.layers, layer, step);
+  }
+  if (scene->shaderValueUpdater) scene->shaderValueUpdater->UpdateAttachmentsAfterPose();
 }
-std::string PuppetLayers::PuppetAnimationLayerName(std::string_view, std::string_view, bool) const { return {}; }
-std::int32_t PuppetLayers::PuppetBlendShapeIndex(std::string_view, std::string_view) const { return -1; }
-std::optional<float> PuppetLayers::PuppetBlendShapeWeight(std::string_view, std::int32_t) const { return {}; }
-std::size_t PuppetLayers::PuppetBoneCount(std::string_view) const { return {}; }
-std::int32_t PuppetLayers::PuppetBoneIndex(std::string_view, std::string_view) const { return -1; }
-std::int32_t PuppetLayers::PuppetBoneParentIndex(std::string_view, std::int32_t) const { return -1; }
-std::optional<Matrix4d> PuppetLayers::PuppetBoneTransform(std::string_view, std::int32_t, PuppetBoneSpace) const {
-  return {};
+
+void PuppetLayers::DispatchPuppetLayerEvents() {
+  // Gathered first: a script that hears of one may make or destroy puppets.
+  std::vector<std::pair<std::string, WPPuppetLayer::FinishedLayer>> ended;
+  for (auto& [layer, puppet] : puppetLayers_)
+    for (const WPPuppetLayer::FinishedLayer& finished : puppet.takeFinishedLayers())
+      ended.emplace_back(layer, finished);
+  if (ended.empty()) return;
+
+  if (IScriptEngine* const engine = context_.scriptEngine(); engine && context_.scripts->HasScripts())
+    for (const auto& [layer, finished] : ended)
+      engine->NotifyAnimationLayerEnded(context_.input->hostContext(), layer, finished.serial, finished.removed);
+  for (auto& [layer, puppet] : puppetLayers_) puppet.removeEndedLayers();
 }
-bool PuppetLayers::ResetPuppetBoneSimulation(std::string_view, std::int32_t) { return {}; }
-bool PuppetLayers::SetPuppetBlendShapeWeight(std::string_view, std::int32_t, float) { return {}; }
-bool PuppetLayers::SetPuppetBoneTransform(std::string_view, std::int32_t, PuppetBoneSpace, const Matrix4d&) {
-  return {};
+
+void PuppetLayers::ForgetLayer(std::string_view layer) { puppetLayers_.erase(std::string(layer)); }
+
+void PuppetLayers::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  SaveRecord(puppetLayers_, layer, restorers);
 }
 
 }  // namespace zadaradud

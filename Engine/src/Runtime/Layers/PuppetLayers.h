@@ -1,6 +1,4 @@
 // The puppets of the scene: posed once per frame, and open to scripts by animation layer, bone and blend shape.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>
@@ -8,14 +6,16 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Runtime/Layers/LayerRestorers.h"
+#include "Scene/Puppet/WPPuppetLayer.h"
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
 class SceneRuntimeContext;
-class WPPuppetLayer;
 
 enum class PuppetBoneSpace { World = 0, Local = 1 };
 
@@ -27,13 +27,15 @@ class PuppetLayers {
   WPPuppetLayer* FindPuppetLayer(std::string_view layer);  // null for none
   void SetPuppetRootMotion(std::string_view layer, bool on);
 
-  bool HasPuppets() const;
+  bool HasPuppets() const { return !puppetLayers_.empty(); }
+  // Also moves the layers that walk, and those that hang on bones.
   void EvaluatePuppetPoses();
+  // Tells scripts which animation layers have finished, and then removes those that were to play once.
   void DispatchPuppetLayerEvents();
 
   // The verbs of the script library, on the animation layer that the target names.
-  double PuppetAnimationControl(std::string_view layer, std::string_view target, std::string_view verb, double value,
-                                bool hasValue, bool bySerial);
+  double PuppetAnimationControl(std::string_view layer, std::string_view target, std::string_view verb,
+                                std::optional<double> value, bool bySerial);
   std::string PuppetAnimationLayerName(std::string_view layer, std::string_view target, bool bySerial) const;
   // The new animation layer's serial, or -1.
   std::int32_t CreatePuppetAnimationLayer(std::string_view layer, bool descriptionIsJson, std::string_view animation,
@@ -57,7 +59,11 @@ class PuppetLayers {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
+  WPPuppetLayer PuppetOf(std::string_view layer) const;  // the empty handle for none
+
   SceneRuntimeContext& context_;
+  StringMap<WPPuppetLayer> puppetLayers_;
+  std::vector<WPPuppetLayer::RootMotionStep> steps_;  // kept for its room
 };
 
 }  // namespace zadaradud

@@ -84,7 +84,6 @@ struct ParseContext {
   // What is built.
   std::deque<ParsedLayer> layers;  // in the order built; references to them stay good
   std::unordered_map<std::int32_t, std::shared_ptr<SceneNode>> layerNodes;  // by object id
-  std::unordered_map<std::int32_t, WPPuppetLayer> puppetLayers;             // of model layers, by object id
   std::shared_ptr<SceneNode> effectCameraNode;
   std::shared_ptr<SceneNode> globalCameraNode;
   std::shared_ptr<SceneNode> perspectiveCameraNode;

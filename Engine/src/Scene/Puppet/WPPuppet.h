@@ -9,29 +9,26 @@
 #include <tuple>
 #include <vector>
 
+#include "Scene/Puppet/BoneSimulation.h"
+#include "Scene/Puppet/PoseMath.h"
+#include "Scene/Puppet/PuppetMorphs.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
 
 struct PuppetIkPlan;
-struct PuppetMorphMeshInfo;
-class WPPuppetLayer;
+struct PuppetLayerState;
 
 struct WPPuppet {
-  using Quaternion = std::array<double, 4>;  // x, y, z, w
-
-  // How a bone swings by itself.
-  struct BoneSimulation;
-
   struct Bone {
     std::string name;
     std::uint32_t flags = 0;  // 2: driven by inverse kinematics
     Matrix4f bindMatrix = Matrix4f::Identity();
     Matrix4f referenceMatrix = Matrix4f::Identity();
-    bool hasReference = false;                         // rests in the reference pose
-    std::shared_ptr<const BoneSimulation> simulation;  // null for a bone that doesn't
-    std::int32_t parent = -1;                          // comes before the bone; -1 for a root
-    Vector3f hitBoxSize;                               // half extents
+    bool hasReference = false;  // rests in the reference pose
+    BoneSimulation simulation;
+    std::int32_t parent = -1;  // comes before the bone; -1 for a root
+    Vector3f hitBoxSize;       // half extents
     Matrix4f hitBoxMatrix = Matrix4f::Identity();
     bool hasHitBox = false;
     Matrix4f extraMatrix = Matrix4f::Identity();
@@ -39,9 +36,7 @@ struct WPPuppet {
     Vector3f rootOffset;
 
     // Worked out by prepared().
-    Vector3f restTranslation;
-    Vector3f restScale{1, 1, 1};
-    Quaternion restRotation{0, 0, 0, 1};
+    Trs rest;  // relative to its parent
     Matrix4f bindModel = Matrix4f::Identity();
     Matrix4f inverseBind = Matrix4f::Identity();
   };
@@ -50,7 +45,10 @@ struct WPPuppet {
     Vector3f position;
     Vector3f rotation;  // angles
     Vector3f scale;
-    Quaternion quaternion{0, 0, 0, 1};  // of the angles, by prepared()
+
+    // Worked out by prepared().
+    bool finite = true;
+    Quat quaternion;  // of the angles
   };
 
   enum class AnimationMode : std::int32_t { Loop = 0, Mirror = 1, Single = 2 };
@@ -110,11 +108,14 @@ struct WPPuppet {
     // Worked out by prepared(), in seconds.
     double length = 0;
     double frameTime = 0;
-    // Where root motion is measured from.
-    Matrix4d rootReference = Matrix4d::Identity();
-    Matrix4d rootReferenceInverse = Matrix4d::Identity();
-    Matrix3d rootOrientation = Matrix3d::Identity();
-    bool rootInvertible = false;
+    // The root bone of a clip that walks, at its first and its last frame.
+    Matrix4d rootStart = Matrix4d::Identity();
+    Matrix4d rootEnd = Matrix4d::Identity();
+    Matrix3d rootStartInverse = Matrix3d::Identity();  // of its turn
+    bool rootInvertible = false;                       // without that, it doesn't walk
+
+    // Its clip plays the animation's own tracks.
+    bool CutFromItself() const { return (flags & 0x400) != 0; }
 
     // The two frames at a time and how far it lies between them. Wraps or clamps the time.
     std::tuple<std::int64_t, std::int64_t, double> getInterpolationInfo(double* time) const;
@@ -176,10 +177,14 @@ struct WPPuppet {
   // Worked out by prepared(), but for the morphs.
   bool simulated = false;
   std::shared_ptr<const PuppetIkPlan> ikPlan;
-  std::shared_ptr<const std::vector<PuppetMorphMeshInfo>> morphs;
+  std::vector<PuppetMorphMeshInfo> morphs;  // for each mesh; empty when none has any
 
-  // Called once, after everything is read. Does nothing yet.
+  // Called once, after everything is read.
   void prepared();
+  // What a bone without a parent is placed in.
+  Matrix4d RootFrame(const Bone& root) const;
+  // Blends a layer's animation layers into its pose, and lets links, physics and inverse kinematics act on it.
+  void evaluatePose(PuppetLayerState& layer) const;
 };
 
 }  // namespace zadaradud

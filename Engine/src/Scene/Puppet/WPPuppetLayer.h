@@ -1,7 +1,6 @@
 // One layer's play of a puppet: its animation layers, the pose they give, and what scripts and physics do to it.
 // A small handle: copies share the state. Without a puppet every operation does nothing and gives a neutral answer.
-//
-// Not built yet: what others call already answers as for a layer without a puppet, and the rest is only declared.
+// Made on the thread that builds the scene, and from then on used by the one that ticks it.
 #pragma once
 
 #include <cstddef>
@@ -17,6 +16,7 @@
 
 namespace zadaradud {
 
+struct PuppetLayerState;
 struct PuppetMorphUniforms;
 struct SceneForceState;
 struct WPPuppet;
@@ -40,6 +40,8 @@ class WPPuppetLayer {
     double blendTime = 0.5;  // seconds
     bool playing = true;
   };
+
+  struct Layer;
 
   struct LayerPlacement {
     bool autosort = false;
@@ -69,7 +71,7 @@ class WPPuppetLayer {
   explicit operator bool() const { return puppet_ != nullptr; }
   friend bool operator==(const WPPuppetLayer& a, const WPPuppetLayer& b) { return a.state_ == b.state_; }
 
-  // Frames: a matrix per bone. Asking again for the same time costs nothing.
+  // Frames: a matrix per bone, at the scene's time in seconds. Asking again for the same time costs nothing.
   void prepared(std::span<const AnimationLayer> layers);
   std::span<const Matrix4f> genFrame(double time);
   std::span<const Matrix4f> lastFrame() const;
@@ -82,6 +84,7 @@ class WPPuppetLayer {
   bool destroyLayersNamed(std::string_view name);
   std::int32_t findLayer(std::string_view name, bool bySerial) const;
   std::size_t layerCount() const;
+  Layer* layerAt(int index) const;  // null for none
   std::string layerName(int index) const;
   std::int32_t layerSerial(int index) const;
   std::optional<std::int32_t> animationIdNamed(std::string_view name) const;
@@ -111,7 +114,7 @@ class WPPuppetLayer {
   double blendTime(int index) const;
   bool setBlendTime(int index, double seconds);
 
-  // Bones, as scripts reach them.
+  // Bones, as scripts reach them. What they set holds until the next frame; a local matrix takes the children along.
   std::size_t boneCount() const;
   std::int32_t boneIndex(std::string_view name) const;
   std::int32_t boneParent(std::int32_t bone) const;
@@ -124,7 +127,7 @@ class WPPuppetLayer {
   std::optional<AttachmentBinding> attachmentBinding(std::int32_t attachment) const;
   std::optional<Matrix4f> attachmentTransform(std::int32_t attachment) const;  // in the current pose
 
-  // The hit box that a ray through the world meets first.
+  // The topmost hit box that a line through the world meets.
   std::optional<std::string> hitBoxName(const Matrix4d& layerWorld, const Vector3d& origin,
                                         const Vector3d& direction) const;
 
@@ -132,7 +135,7 @@ class WPPuppetLayer {
   std::optional<float> blendShapeWeight(std::int32_t shape) const;
   bool setBlendShapeWeight(std::int32_t shape, float weight);
   const PuppetMorphUniforms* morphUniforms(std::int32_t mesh) const;  // null for none
-  void textureChannelWeights(double time, std::span<float> weights) const;
+  void textureChannelWeights(double time, std::span<float> weights);
 
   // Physics.
   bool simulates() const;
@@ -143,10 +146,18 @@ class WPPuppetLayer {
   bool resetBoneSimulation(std::int32_t bone);
 
   void setRootMotion(bool on);
-  std::vector<RootMotionStep> takeRootMotion();
+  bool rootMotion() const;
+  // Replaces the steps by those since the last call. The two lists trade their room, so that no frame allocates.
+  void takeRootMotion(std::vector<RootMotionStep>& steps);
 
  private:
-  struct State;
+  using State = PuppetLayerState;
+
+  Layer makeLayer(const AnimationLayer& wanted);
+  void updateInterpolation(double time);
+  void updateWeights();
+  bool holdBone(bool local, std::int32_t bone, const Matrix4f& m);
+  void applyBoneWrite(bool local, std::size_t bone, const Matrix4f& m);
 
   std::shared_ptr<State> state_;
   std::shared_ptr<const WPPuppet> puppet_;

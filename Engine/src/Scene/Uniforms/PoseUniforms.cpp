@@ -1,6 +1,6 @@
 #include "Scene/Uniforms/PoseUniforms.h"
 
-#include "Scene/Puppet/PuppetMorphUniforms.h"
+#include "Scene/Puppet/PuppetMorphs.h"
 #include "Scene/Scene.h"
 #include "Scene/Uniforms/UniformDraw.h"
 #include "Scene/Uniforms/UniformFrame.h"

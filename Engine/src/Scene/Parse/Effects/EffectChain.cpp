@@ -48,7 +48,10 @@ bool WritesDepth(const ParseContext& ctx, const ImageLayer& layer, const SceneMa
 
 void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const SceneMaterial& material, bool sorted,
                        SceneImageEffectLayer& chain) {
-  chain.FinalMesh().submeshes->push_back(MakeQuad(QuadAround(QuadHalfExtents(layer.size)), kFullQuadCoordinates));
+  if (layer.hasPuppetPass())
+    GenPlainPuppetMesh(chain.FinalMesh(), layer.puppet->model);
+  else
+    chain.FinalMesh().submeshes->push_back(MakeQuad(QuadAround(QuadHalfExtents(layer.size)), kFullQuadCoordinates));
   const std::int32_t mode = layer.object.colorBlendMode;
   chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
   chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
@@ -113,6 +116,12 @@ class ChainEffects {
                                       {.tinted = false, .readsPrevious = true, .modelScale = pictureScale});
   }
 
+  // Untinted, like the light: the picture that it reads has the layer's colour and alpha already.
+  void addPuppet(const WPPuppetLayer& puppet) {
+    add(EffectOfMaterial(*layer_.puppet->passMaterial),
+        {.tinted = false, .readsPrevious = true, .puppet = puppet ? &puppet : nullptr});
+  }
+
  private:
   std::shared_ptr<SceneImageEffect> add(const WPImageEffect& effect, const EffectOptions& options) {
     return BuildEffect(ctx_, owner_, effect, position_++, options);
@@ -172,6 +181,11 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
   if (!effects.addLight(PictureScale(ctx, layer, material))) {
     ForgetPasses(ctx, *chain);
     return false;
+  }
+  if (layer.hasPuppetPass()) {
+    effects.addPuppet(parsed.puppetLayer);
+    if (!material.textures.empty())
+      AddTextureChannelPainters(ctx, layer, owner, material.textures.front(), parsed.puppetLayer);
   }
 
   AddChainCamera(ctx, layer, node, key, chain);

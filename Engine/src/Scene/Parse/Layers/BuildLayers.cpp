@@ -12,6 +12,7 @@
 #include "Runtime/Settings/LiveValues.h"
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/LoadImageEntry.h"
+#include "Scene/Parse/Layers/LoadModelEntry.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ParseSession.h"
@@ -100,7 +101,7 @@ bool BuildKind(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::s
     case EntryKind::Text:
       return LoadEmptyEntry(ctx, index, object, plan, "texts");
     case EntryKind::Model:
-      return LoadEmptyEntry(ctx, index, object, plan, "models");
+      return LoadModelEntry(ctx, index, object, plan);
     case EntryKind::Camera:
       return LoadCameraEntry(ctx, index, object, plan, general);
     default:

@@ -107,7 +107,7 @@ std::string PerspectiveCamera(const ParseContext& ctx, const ImageLayer& layer) 
 
 // A layer without width or height shows nothing itself, but its effects and other layers may.
 void WidenDegenerateLayer(ImageLayer& layer) {
-  if (layer.compose || layer.keepsChain || layer.object.fullscreen) return;
+  if (layer.compose || layer.keepsChain || layer.puppet || layer.object.fullscreen) return;
   if (!layer.needsChain && !layer.readByOthers) return;
   if ((layer.size.x() == 0) == (layer.size.y() == 0)) return;
   const std::size_t flat = layer.size.x() == 0 ? 0 : 1;
@@ -117,7 +117,8 @@ void WidenDegenerateLayer(ImageLayer& layer) {
 
 bool WantsFogComposite(const ParseContext& ctx, const ImageLayer& layer) {
   const bool fog = ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled;
-  return fog && layer.hasEffects() && !layer.keepsChain && !layer.object.fullscreen && !layer.colourBlend;
+  return fog && layer.hasEffects() && !layer.keepsChain && !layer.object.fullscreen && !layer.colourBlend &&
+         !layer.puppet;
 }
 
 }  // namespace
@@ -143,6 +144,7 @@ bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
     if (!layer.colourBlend) return false;
   }
   DecideOnChain(layer);
+  LoadImagePuppet(ctx, layer);
   layer.perspectiveCamera = PerspectiveCamera(ctx, layer);
   WidenDegenerateLayer(layer);
   if (WantsFogComposite(ctx, layer)) layer.fogComposite = MakeFogCompositeEffect(*ctx.vfs);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "Scene/Parse/Layers/ImagePuppet.h"
 #include "Scene/Parse/Materials/LayerTint.h"
 #include "Scene/Parse/Materials/LoadMaterial.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"
@@ -36,6 +37,7 @@ struct ImageLayer {
   Vector2f size;
   Vector2i pixelSize;             // of what the effects work on
   std::string perspectiveCamera;  // empty for a layer seen straight on
+  std::optional<ImagePuppet> puppet;
 
   // Passes that the engine adds to the object's own effects.
   std::optional<wpscene::WPImageEffect> colourBlend;  // with what lies behind
@@ -49,6 +51,7 @@ struct ImageLayer {
   LayerMaterials materials;                 // all that follow the layer's colour and alpha
 
   bool hasEffects() const { return !object.effects.empty() || colourBlend; }
+  bool hasPuppetPass() const { return puppet && puppet->passMaterial; }
 };
 
 // Reads the object and works out what kind of layer it is. False when it can't be built; the log says why, unless only

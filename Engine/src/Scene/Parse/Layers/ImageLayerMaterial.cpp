@@ -34,6 +34,7 @@ void MoveLightBehindEffects(ImageLayer& layer, bool lighting, bool reflection) {
   lit.combos["LIGHTING"] = lighting;
   lit.combos["REFLECTION"] = reflection;
   lit.combos["PRELIGHTING"] = 1;
+  for (const char* bends : {"SKINNING", "SKINNING_ALPHA", "MORPHING"}) lit.combos.erase(bends);  // it lies on a quad
   lit.cullmode = "nocull";
   own.combos["LIGHTING"] = own.combos["REFLECTION"] = 0;
   layer.fogComposite.reset();
@@ -44,11 +45,12 @@ void MoveLightBehindEffects(ImageLayer& layer, bool lighting, bool reflection) {
 }  // namespace
 
 bool LoadImageLayerMaterial(ParseContext& ctx, ImageLayer& layer) {
-  if (!Load(ctx, layer, layer.fogComposite.has_value())) return false;
+  // A puppet's own pass draws the fog.
+  if (!Load(ctx, layer, layer.fogComposite || layer.hasPuppetPass())) return false;
   if (!layer.loaded.info.fogDeferred) layer.fogComposite.reset();
 
   const bool lighting = HasCombo(layer, "LIGHTING"), reflection = HasCombo(layer, "REFLECTION");
-  if (layer.needsChain && (lighting || reflection)) {
+  if (layer.needsChain && !layer.hasPuppetPass() && (lighting || reflection)) {
     MoveLightBehindEffects(layer, lighting, reflection);
     if (!Load(ctx, layer, ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled)) return false;
   }

@@ -99,7 +99,9 @@ Vector2f QuadHalfExtents(const Vector2f& size) {
 
 void AddImageLayerMesh(ParseContext& ctx, ImageLayer& layer, const std::shared_ptr<SceneNode>& node) {
   std::shared_ptr<SceneMesh> mesh;
-  if (layer.object.passthrough && !layer.compose && layer.needsChain) {
+  if (layer.puppet && !layer.hasPuppetPass()) {
+    mesh = LoadPuppetSlots(ctx, layer);
+  } else if (layer.object.passthrough && !layer.compose && layer.needsChain) {
     mesh = ctx.passthroughCards.emplace_back(MakePassthroughCard(ctx, layer, node)).mesh;
   } else {
     const Vector2f uv = UvExtent(ctx, layer);
@@ -113,7 +115,7 @@ void AddImageLayerMesh(ParseContext& ctx, ImageLayer& layer, const std::shared_p
     layer.material.blendMode = BlendMode::Additive;
 
   SetLayerTint(ctx, layer.material, layer.object);
-  mesh->AddMaterial(std::move(layer.material));
+  if (mesh->materials.empty()) mesh->AddMaterial(std::move(layer.material));
   node->AddMesh(std::move(mesh));
 }
 

@@ -9,6 +9,7 @@
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
+#include "Scene/Parse/Layers/LayerPuppet.h"
 #include "Scene/Parse/Layers/LayerTargets.h"
 #include "Scene/Parse/Layers/LayerVideos.h"
 #include "Scene/Parse/Materials/DrivenMaterialConstants.h"
@@ -37,17 +38,31 @@ void SetDrawFlags(const ImageLayer& layer, SceneNode& node) {
   if (layer.keepsChain && !layer.hasEffects()) (layer.readByOthers ? node.compositeOnly : node.suppressOwnDraw) = true;
 }
 
-void RegisterMaterial(ParseContext& ctx, ImageLayer& layer, SceneNode& node) {
-  const std::shared_ptr<SceneMaterial> material = node.mesh->FirstMaterial();
-  RegisterDrivenMaterialConstants(ctx, material, layer.object.material, layer.loaded.info, layer.plan.name);
-  layer.materials.push_back(material);
-  if (ctx.shaderValueUpdater) {
+void RegisterMaterials(ParseContext& ctx, ImageLayer& layer, const ParsedLayer& parsed) {
+  const bool hasSlots = layer.puppet && !layer.puppet->slots.empty();
+  const LayerMaterials& materials = parsed.node->mesh->materials;
+  std::vector<std::string> textures;
+  for (std::uint32_t i = 0; i < materials.size(); ++i) {
+    const wpscene::WPMaterial& record = hasSlots ? layer.puppet->slots[i].record : layer.object.material;
+    const LoadedMaterial& loaded = hasSlots ? layer.puppet->slots[i].loaded : layer.loaded;
+    RegisterDrivenMaterialConstants(ctx, materials[i], record, loaded.info, layer.plan.name);
+    layer.materials.push_back(materials[i]);
+    textures.insert(textures.end(), materials[i]->textures.begin(), materials[i]->textures.end());
+    if (!ctx.shaderValueUpdater) continue;
     WPShaderValueData data;
     data.parallaxDepth = {layer.object.parallaxDepth[0], layer.object.parallaxDepth[1]};
-    data.textureBindings.assign(layer.loaded.targetBindings.begin(), layer.loaded.targetBindings.end());
-    ctx.shaderValueUpdater->SetNodeData(&node, data);
+    data.textureBindings.assign(loaded.targetBindings.begin(), loaded.targetBindings.end());
+    data.puppetLayer = parsed.puppetLayer;
+    ctx.shaderValueUpdater->SetNodeData(parsed.node.get(), i, data);
   }
-  RegisterLayerVideos(ctx, layer.plan.name, material->textures);
+  RegisterLayerVideos(ctx, layer.plan.name, textures);
+}
+
+void AnimatePuppet(ParseContext& ctx, const ImageLayer& layer, ParsedLayer& parsed) {
+  if (!layer.puppet || !layer.puppet->model.puppet) return;
+  StartPuppet(ctx, parsed, layer.puppet->model, WPPuppetLayer::CompositionKind::Image, layer.object.animationLayers,
+              layer.object.animationLayerJson);
+  OfferToParticles(ctx, parsed, layer.puppet->model);
 }
 
 // The node stays, for its children.
@@ -98,7 +113,8 @@ bool LoadImageEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
   PlaceImageLayer(ctx, layer, *node);
   AddImageLayerMesh(ctx, layer, node);
   SetDrawFlags(layer, *node);
-  RegisterMaterial(ctx, layer, *node);
+  AnimatePuppet(ctx, layer, parsed);
+  RegisterMaterials(ctx, layer, parsed);
   if (plan.id != 0) ctx.particleLinkTargets[plan.id].node = node;
 
   if (!layer.needsChain) {

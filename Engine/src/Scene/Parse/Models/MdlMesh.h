@@ -10,6 +10,10 @@
 
 namespace zadaradud {
 
+// A puppet's mask is painted into the first. One that lies inside it goes into the second, and is multiplied with it.
+inline constexpr const char* kPuppetMaskTarget = "_rt_puppet_mask";
+inline constexpr const char* kNextPuppetMaskTarget = "_rt_puppet_mask_intermediate";
+
 // What a vertex may consist of. A file has the attributes whose bits its format names, in the order of the table.
 struct MdlVertexBit {
   std::uint32_t bit;

@@ -2,7 +2,7 @@
 #include <cstdint>
 
 #include "Scene/Parse/Models/MdlBlocks.h"
-#include "Scene/Parse/Models/PuppetPreparation.h"
+#include "Scene/Parse/Models/ParseBoneSimulation.h"
 
 namespace zadaradud {
 
@@ -57,7 +57,7 @@ class SkeletonReader {
     if (matrixBytes != kMatrixBytes) return file_.Refuse(": bone %u has a matrix of %u bytes", index, matrixBytes);
     if (!cursor_.ReadMatrix(bone.bindMatrix))
       return cursor_.ok() ? file_.Refuse(": bone %u has a bind matrix that is not finite", index) : cutShort();
-    bone.simulation = ParseBoneSimulation(cursor_.Text());
+    ParseBoneSimulation(cursor_.Text(), bone.simulation);
     if (!cursor_.ok()) return cutShort();
 
     constexpr std::uint32_t root = 0xFFFFFFFF;

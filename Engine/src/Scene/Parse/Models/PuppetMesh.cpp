@@ -13,9 +13,6 @@ namespace {
 using Mesh = WPMdl::Mesh;
 using Submesh = SceneMesh::Submesh;
 
-constexpr const char* kMaskTarget = "_rt_puppet_mask";
-constexpr const char* kNextMaskTarget = "_rt_puppet_mask_intermediate";
-
 Submesh& Append(SceneMesh& mesh) {
   Submesh& submesh = mesh.submeshes->emplace_back();
   submesh.materialIndex = static_cast<std::int32_t>(mesh.submeshes->size()) - 1;
@@ -39,7 +36,7 @@ class MaskedMesh {
     chain.push_back(mask);
     for (std::size_t i = 0; i < chain.size(); ++i) {
       Submesh& pass = AddParts(mesh_.masks[chain[i]].innerParts);
-      pass.target = i == 0 ? kMaskTarget : kNextMaskTarget;
+      pass.target = i == 0 ? kPuppetMaskTarget : kNextPuppetMaskTarget;
       pass.maskPass = true;
       if (i > 0) AddMultiplication();
     }
@@ -58,7 +55,7 @@ class MaskedMesh {
 
   void AddMultiplication() {
     Submesh& quad = Append(scene_);
-    quad.target = kMaskTarget;
+    quad.target = kPuppetMaskTarget;
     SceneVertexArray corners({{"a_Position", VertexType::Float3, true}, {"a_TexCoord", VertexType::Float2, true}}, 4);
     for (const auto& corner :
          std::to_array<std::array<float, 5>>({{-1, -1, 0, 0, 1}, {1, -1, 0, 1, 1}, {1, 1, 0, 1, 0}, {-1, 1, 0, 0, 0}}))

@@ -4,7 +4,7 @@
 
 #include "Scene/Parse/Models/MdlBlocks.h"
 #include "Scene/Parse/Models/MdlMesh.h"
-#include "Scene/Parse/Models/PuppetPreparation.h"
+#include "Scene/Parse/Models/MorphImages.h"
 
 namespace zadaradud {
 

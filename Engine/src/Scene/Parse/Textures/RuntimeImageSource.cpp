@@ -268,6 +268,11 @@ void RuntimeImageSource::PublishLocked(std::string name, std::shared_ptr<Image> 
   if (publishedImages_.insert_or_assign(std::move(name), std::move(image)).second) ++nameGeneration_;
 }
 
+bool RuntimeImageSource::HasStaticImage(std::string_view name) const {
+  const std::lock_guard lock(mutex_);
+  return staticImages_.contains(name);
+}
+
 bool RuntimeImageSource::SetStaticImage(std::string name, std::shared_ptr<Image> image) {
   if (name.empty() || !image || image->header.textureWidth <= 0 || image->header.textureHeight <= 0) return false;
   const std::lock_guard lock(mutex_);

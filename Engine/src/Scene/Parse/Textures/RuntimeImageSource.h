@@ -59,6 +59,7 @@ class RuntimeImageSource final : public IImageParser {
 
   // Sets a finished image for good. False when the name is taken or the image is empty.
   bool SetStaticImage(std::string name, std::shared_ptr<Image> image);
+  bool HasStaticImage(std::string_view name) const;
 
   // The texture that a material reads for artwork: the slot, or a name that also shows the wallpaper's own picture
   // while the slot is empty.

@@ -9,13 +9,13 @@ constexpr double kMostAnimationLayers = 1024;  // of one puppet: they lie outsid
 PuppetLayers& Puppets(NativeCall& c) { return *c.scene.puppets; }
 
 JSValue Puppet(NativeCall& c) {
-  return c.Answer(Puppets(c).PuppetAnimationControl(c.Key(), c.Text(1), c.Text(2), c.Given(3) ? c.Number(3) : 0,
-                                                    c.Given(3), c.Flag(4)));
+  return c.Answer(Puppets(c).PuppetAnimationControl(c.Key(), c.Text(1), c.Text(2),
+                                                    c.Given(3) ? std::optional(c.Number(3)) : std::nullopt, c.Flag(4)));
 }
 
 JSValue PuppetCreate(NativeCall& c) {
   const std::string_view layer = c.Key(), animation = c.Text(2), options = c.Text(3);
-  if (Puppets(c).PuppetAnimationControl(layer, "", "layerCount", 0, false, false) >= kMostAnimationLayers)
+  if (Puppets(c).PuppetAnimationControl(layer, "", "layerCount", std::nullopt, false) >= kMostAnimationLayers)
     return c.Answer(-1);
   return c.Answer(Puppets(c).CreatePuppetAnimationLayer(layer, c.Flag(1), animation, options, c.Flag(4)));
 }

@@ -1,0 +1,94 @@
+#include "Scene/Parse/Layers/LayerPuppet.h"
+
+#include <algorithm>
+#include <limits>
+#include <nlohmann/json.hpp>
+
+#include "Runtime/Layers/PuppetLayers.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Settings/SettingValues.h"
+#include "Scene/Parse/Models/WPMdl.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Scene.h"
+
+namespace zadaradud {
+namespace {
+
+using Box = ParseContext::ParticleLinkTarget::Box;
+
+void BindPuppetAnimationLayerSettings(SceneRuntimeContext& runtime, const ParsedLayer& layer, int index,
+                                      const nlohmann::json& written) {
+  const auto driven = [&written](const char* key) {
+    const nlohmann::json& setting = wpscene::Member(written, key);
+    return wpscene::HasAnyOf(setting, {"user", "script"}) ? &setting : nullptr;
+  };
+  // Scripts may put layers below it or take them away: its serial, not its place, says which it is.
+  const auto follow = [&](std::unique_ptr<DynamicValue> value, auto write) {
+    runtime.values->RegisterDynamicValueListener(
+        std::move(value),
+        [puppet = layer.puppetLayer, serial = "#" + std::to_string(index), write](const DynamicValue& now) mutable {
+          write(puppet, puppet.findLayer(serial, true), now);
+        },
+        true);
+  };
+  if (const auto* setting = driven("visible"))
+    follow(ResolveBoolSetting(runtime, *setting, layer.name, index),
+           [](WPPuppetLayer& puppet, int at, const DynamicValue& value) { puppet.setVisible(at, value.getBool()); });
+  if (const auto* setting = driven("rate"))
+    follow(ResolveFloatSetting(runtime, *setting, layer.name, index),
+           [](WPPuppetLayer& puppet, int at, const DynamicValue& value) { puppet.setRate(at, value.getFloat()); });
+  if (const auto* setting = driven("blend"))
+    follow(ResolveFloatSetting(runtime, *setting, layer.name, index),
+           [](WPPuppetLayer& puppet, int at, const DynamicValue& value) { puppet.setBlend(at, value.getFloat()); });
+}
+
+std::vector<Box> BoxAroundVertices(const WPMdl& model) {
+  constexpr double kFar = std::numeric_limits<double>::infinity();
+  Vector3d low{kFar, kFar, kFar}, high = -low;
+  for (const WPMdl::Mesh& mesh : model.meshes)
+    for (const Vector3f& position : mesh.positions)
+      for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = std::min<double>(low[axis], position[axis]);
+        high[axis] = std::max<double>(high[axis], position[axis]);
+      }
+  if (!AllFinite(high - low)) return {};
+  return {{(high - low) * 0.5, linalg::Translation((high + low) * 0.5)}};
+}
+
+}  // namespace
+
+void StartPuppet(ParseContext& ctx, ParsedLayer& layer, const WPMdl& model, WPPuppetLayer::CompositionKind kind,
+                 const std::vector<WPPuppetLayer::AnimationLayer>& animationLayers,
+                 const std::vector<nlohmann::json>& written) {
+  if (!model.puppet) return;
+  layer.puppet = model.puppet;
+  layer.puppetLayer = WPPuppetLayer(model.puppet, kind);
+  layer.puppetLayer.prepared(animationLayers);
+  SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
+  if (!runtime) return;
+  runtime->puppets->RegisterPuppetLayer(layer.name, layer.puppetLayer);
+  for (std::size_t i = 0; i < std::min(animationLayers.size(), written.size()); ++i)
+    BindPuppetAnimationLayerSettings(*runtime, layer, static_cast<int>(i), written[i]);
+}
+
+std::vector<Box> ModelCollisionBoxes(const WPMdl& model) {
+  std::vector<Box> boxes;
+  for (std::size_t i = 0; model.puppet && i < model.puppet->bones.size(); ++i) {
+    const WPPuppet::Bone& bone = model.puppet->bones[i];
+    if (bone.hasHitBox && SquaredNorm(bone.hitBoxSize) >= 0.01f)
+      boxes.push_back({bone.hitBoxSize.Cast<double>(), bone.hitBoxMatrix.Cast<double>(), static_cast<std::int32_t>(i)});
+  }
+  return boxes.empty() ? BoxAroundVertices(model) : boxes;
+}
+
+void OfferToParticles(ParseContext& ctx, const ParsedLayer& layer, const WPMdl& model) {
+  if (layer.id == 0) return;
+  ParseContext::ParticleLinkTarget& target = ctx.particleLinkTargets[layer.id];
+  target.node = layer.node;
+  target.boxes = ModelCollisionBoxes(model);
+  target.puppet = layer.puppetLayer;
+  target.boxesOnBones = model.puppet != nullptr;
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,146 @@
+// The materials of a puppet that is drawn directly, in the order in which GenPuppetMesh makes its submeshes.
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "Scene/Parse/Layers/ImageLayer.h"
+#include "Scene/Parse/Layers/ImagePuppet.h"
+#include "Scene/Parse/Models/MdlMesh.h"
+#include "Scene/Parse/Models/ModelMaterials.h"
+#include "Scene/Parse/Models/WPMdlParser.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Scene.h"
+#include "Scene/TargetNames.h"
+#include "Utils/Log.h"
+
+namespace zadaradud {
+namespace {
+
+using wpscene::WPMaterial;
+
+constexpr const char* kMultiplyVertex =
+    "attribute vec3 a_Position;\nattribute vec2 a_TexCoord;\nvarying vec2 v_TexCoord;\nvoid main() {\n"
+    "  gl_Position = vec4(a_Position.xy, 0.0, 1.0);\n  v_TexCoord = a_TexCoord;\n}\n";
+constexpr const char* kMultiplyFragment =
+    "uniform sampler2D g_Texture0;\nvarying vec2 v_TexCoord;\nvoid main() {\n"
+    "  gl_FragColor = vec4(texSample2D(g_Texture0, v_TexCoord).r, 0.0, 0.0, 1.0);\n}\n";
+
+// Half as large as the scene's picture. All puppets of the scene take turns with it.
+void AddMaskTarget(ParseContext& ctx, const char* name) {
+  Scene& scene = *ctx.scene;
+  const SceneRenderTarget* const output = scene.FindRenderTarget(kOutputTarget);
+  SceneRenderTarget target;
+  target.width = std::max((output ? output->width : ctx.canvasWidth) / 2, 1);
+  target.height = std::max((output ? output->height : ctx.canvasHeight) / 2, 1);
+  target.clearOnFirstUse = target.screenBound = target.screenRoot = true;
+  target.scale = 0.5;
+  target.format = scene.hdr ? TextureFormat::Rgba16f : TextureFormat::Rgba8;
+  scene.renderTargets.insert_or_assign(name, std::move(target));
+}
+
+WPMaterial MaskMaterial(std::string shader, std::vector<std::string> textures) {
+  WPMaterial record;
+  record.blending = "translucent";
+  record.shader = std::move(shader);
+  record.textures = std::move(textures);
+  return record;
+}
+
+std::string FirstTextureOf(const WPMaterial& record) { return record.textures.empty() ? "" : record.textures.front(); }
+
+class SlotLoader {
+ public:
+  SlotLoader(ParseContext& ctx, ImageLayer& layer, SceneMesh& mesh)
+      : ctx_(ctx), object_(layer.object), puppet_(*layer.puppet), mesh_(mesh) {}
+
+  bool AddMesh(const WPMdl::Mesh& mesh) {
+    if (mesh.positions.empty()) return true;
+    const std::optional<WPMaterial> record = ReadPuppetMaterial(*ctx_.vfs, mesh.material);
+    if (!record) {
+      ZLOG_ERROR("puppet mesh names no usable material ('%s')", mesh.material.c_str());
+      return false;
+    }
+    if (!AddBent(*record)) return false;
+    if (!mesh.masks.empty()) AddMaskTarget(ctx_, kPuppetMaskTarget);
+    const std::string picture = FirstTextureOf(FirstTextureOf(*record).empty() ? object_.material : *record);
+    for (std::size_t i = 0; i < mesh.masks.size(); ++i)
+      if (!AddMask(mesh, static_cast<std::int32_t>(i), picture) || !AddClipped(*record)) return false;
+    return true;
+  }
+
+ private:
+  // The masks around it first. Each but the first is painted apart, and multiplied with those before it.
+  bool AddMask(const WPMdl::Mesh& mesh, std::int32_t index, const std::string& picture) {
+    std::vector<std::int32_t> chain = WPMdlParser::MaskChain(mesh, index);
+    chain.push_back(index);
+    for (std::size_t i = 0; i < chain.size(); ++i) {
+      const WPMdl::Mesh::MaskBlock& mask = mesh.masks[chain[i]];
+      SceneMaterial* const painter = AddBent(MaskMaterial("clippingmaskimage4", {picture, mask.name}));
+      if (!painter) return false;
+      const bool inverted = (mask.tag & 2) != 0;
+      painter->constants["g_RenderVar0"] = {inverted ? 1.0f : 0.0f, 0, 0, 0};
+      if (i > 0 && !AddMultiplication()) return false;
+    }
+    return true;
+  }
+
+  bool AddMultiplication() {
+    AddMaskTarget(ctx_, kNextPuppetMaskTarget);
+    SceneMaterial* const material = Add(MaskMaterial("puppet_mask_multiply", {kNextPuppetMaskTarget}),
+                                        {.vertexSource = kMultiplyVertex, .fragmentSource = kMultiplyFragment});
+    if (!material) return false;
+    material->name = "puppet mask multiply";
+    material->blendMode = BlendMode::Multiply;
+    return true;
+  }
+
+  bool AddClipped(WPMaterial record) {
+    constexpr std::size_t kMaskSlot = 8;
+    record.combos["CLIPPINGTARGET"] = record.combos["CLIPPINGUVS"] = 1;
+    record.textures.resize(std::max(record.textures.size(), kMaskSlot + 1));
+    record.textures[kMaskSlot] = kPuppetMaskTarget;
+    return AddBent(std::move(record)) != nullptr;
+  }
+
+  SceneMaterial* AddBent(WPMaterial record) {
+    WPMdlParser::AddPuppetMatInfo(record, puppet_.model, 0);
+    SceneMaterial* const material = Add(std::move(record), {});
+    if (!material) return nullptr;
+    SetLayerTint(ctx_, *material, object_);
+    if (object_.colorBlendMode == 31) material->blendMode = BlendMode::Additive;
+    return material;
+  }
+
+  SceneMaterial* Add(WPMaterial record, const MaterialLoadOptions& options) {
+    PuppetSlot slot{std::move(record)};
+    SceneMaterial material;
+    if (!LoadMaterial(ctx_, slot.record, material, slot.loaded, options)) return nullptr;
+    puppet_.slots.push_back(std::move(slot));
+    mesh_.AddMaterial(std::move(material));
+    return mesh_.materials.back().get();
+  }
+
+  ParseContext& ctx_;
+  const wpscene::WPImageObject& object_;
+  ImagePuppet& puppet_;
+  SceneMesh& mesh_;
+};
+
+}  // namespace
+
+std::shared_ptr<SceneMesh> LoadPuppetSlots(ParseContext& ctx, ImageLayer& layer) {
+  ImagePuppet& puppet = *layer.puppet;
+  auto mesh = std::make_shared<SceneMesh>(MeshUpdate::Static);
+  SlotLoader loader(ctx, layer, *mesh);
+  const auto add = [&loader](const WPMdl::Mesh& each) { return loader.AddMesh(each); };
+  if (std::ranges::all_of(puppet.model.meshes, add) && !puppet.slots.empty()) {
+    WPMdlParser::GenPuppetMesh(*mesh, puppet.model, true);
+  } else {
+    puppet.slots.clear();
+    mesh->materials.clear();
+    GenPlainPuppetMesh(*mesh, puppet.model);
+  }
+  return mesh;
+}
+
+}  // namespace zadaradud
