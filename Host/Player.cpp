@@ -48,6 +48,7 @@ bool Player::play(const std::string& source, const Options& options, const gpu::
   const std::optional<std::string> choices = ChoicesJson(source, options, error);
   if (!choices) return false;
   tev_set_scene_on_demand_enabled(true);
+  tev_set_scene_video_plane_sampling_enabled(true);
   tev_scene_zadaradud* made = nullptr;
   int failed = tev_scene_zadaradud_new(&made);
   scene_.reset(made);

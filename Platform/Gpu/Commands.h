@@ -68,6 +68,7 @@ struct ComputeEncoder {
   virtual void setLabel(std::string_view) = 0;
   virtual void setPipeline(const Ref<ComputePipeline>&) = 0;
   virtual void setTexture(const Ref<Texture>&, uint32_t index) = 0;
+  virtual void setSampler(const Ref<Sampler>&, uint32_t index) = 0;
   virtual void setBytes(Bytes, uint32_t index) = 0;
   // Covers the grid with groups of the size that the shader declares; threads past the edge are the shader's to skip.
   virtual void dispatchThreads(uint32_t gridW, uint32_t gridH, uint32_t groupW, uint32_t groupH) = 0;

@@ -2,14 +2,12 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
-#include <sstream>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Media/ByteSource.h"
+#include "Utils/TestCommands.h"
 #include "Utils/Testing.h"
 
 namespace zadaradud::testing {
@@ -19,16 +17,6 @@ inline const std::string kH264 = " -c:v libx264 -preset veryfast -bf 2 -b_strate
 inline const std::string kHevc = " -c:v libx265 -preset ultrafast -x265-params log-level=none:pools=1 ";
 inline const std::string kVp9 = " -c:v libvpx-vp9 -deadline realtime -cpu-used 8 ";
 inline const std::string kAv1 = " -c:v libaom-av1 -usage realtime -cpu-used 8 ";
-
-// What a shell command prints. Throws when it fails.
-inline std::string OutputOf(const std::string& command) {
-  FILE* const pipe = popen(command.c_str(), "re");
-  std::string output;
-  char buffer[65536];
-  while (const std::size_t count = pipe ? std::fread(buffer, 1, sizeof buffer, pipe) : 0) output.append(buffer, count);
-  if (!pipe || pclose(pipe) != 0) throw std::runtime_error("failed: " + command);
-  return output;
-}
 
 inline std::string Ffmpeg(const std::string& arguments) { return OutputOf("ffmpeg -nostdin -v error -y " + arguments); }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Gpu/Vulkan/VulkanComputePipeline.h"
 #include "Platform/Gpu/Vulkan/VulkanDevice.h"
+#include "Platform/Gpu/Vulkan/VulkanSampler.h"
 #include "Platform/Gpu/Vulkan/VulkanTexture.h"
 
 namespace gpu {
@@ -26,6 +27,13 @@ void VulkanComputeEncoder::setTexture(const Ref<Texture>& texture, uint32_t inde
   auto* bound = static_cast<VulkanTexture*>(texture.get());
   if (bound) recorder_.keep(*bound);
   arguments_.setTexture(bound, index);
+}
+
+void VulkanComputeEncoder::setSampler(const Ref<Sampler>& sampler, uint32_t index) {
+  if (ended_) return;
+  auto* bound = static_cast<VulkanSampler*>(sampler.get());
+  if (bound) recorder_.keep(*bound);
+  arguments_.setSampler(bound, index);
 }
 
 void VulkanComputeEncoder::setBytes(Bytes bytes, uint32_t index) {

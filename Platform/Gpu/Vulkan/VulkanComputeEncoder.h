@@ -14,6 +14,7 @@ class VulkanComputeEncoder final : public ComputeEncoder, private OpenEncoder {
   void setLabel(std::string_view) override;
   void setPipeline(const Ref<ComputePipeline>&) override;
   void setTexture(const Ref<Texture>&, uint32_t index) override;
+  void setSampler(const Ref<Sampler>&, uint32_t index) override;
   void setBytes(Bytes, uint32_t index) override;
   void dispatchThreads(uint32_t gridW, uint32_t gridH, uint32_t groupW, uint32_t groupH) override;
   void end() override;

@@ -1,10 +1,10 @@
 // The videos that layers show: where each one stands. Layers that show the same video share its clock.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
+// Scripts steer a layer's videos together, and are told of the first. A layer without videos answers false.
 #pragma once
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Runtime/Layers/LayerRestorers.h"
 
@@ -15,7 +15,7 @@ class SceneRuntimeContext;
 struct VideoPlaybackState {
   bool paused = false;
   float rate = 1;
-  double time = 0;  // seconds
+  double time = 0;  // seconds; runs on past the end of a clip that loops
 };
 
 class VideoTextures {
@@ -48,7 +48,24 @@ class VideoTextures {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
+  struct VideoTexturePlaybackBinding {
+    double duration = 0;  // 0 until the renderer has opened the clip
+    double time = 0;
+    float rate = 1;
+    bool paused = false, loop = true, ended = false;
+
+    double withinClip(double seconds) const;
+  };
+  using Clock = VideoTexturePlaybackBinding;
+
+  const Clock* FirstClockOf(std::string_view layer) const;
+  template <class Change>
+  bool ChangeClocksOf(std::string_view layer, Change change);
+
   SceneRuntimeContext& context_;
+  StringMap<std::vector<std::string>> layerVideoTextures_;  // no list is empty
+  StringMap<Clock> videoTexturePlayback_;
+  std::vector<std::string> endedVideoTextures_;
 };
 
 }  // namespace zadaradud

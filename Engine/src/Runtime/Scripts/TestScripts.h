@@ -126,7 +126,9 @@ class StandInScriptEngine : public IScriptEngine {
     log->push_back("listeners: event " + std::string(name));
   }
   void NotifyAnimationLayerEnded(const ScriptHostContext&, std::string_view, std::int32_t, bool) override {}
-  void NotifyVideoEnded(const ScriptHostContext&, std::string_view) override {}
+  void NotifyVideoEnded(const ScriptHostContext&, std::string_view layer) override {
+    log->push_back(std::string(layer) + ": video ended");
+  }
 
   std::vector<Created> created;
   StandInSceneProgram* lastSceneProgram = nullptr;

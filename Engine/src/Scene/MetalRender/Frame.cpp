@@ -7,6 +7,7 @@
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/MetalRender/MetalRenderImpl.h"
 #include "Scene/MetalRender/Passes/WholeTextures.h"
+#include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud::metal {
@@ -51,7 +52,7 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
   std::string error;
   if (!encodeClears(scene, *commands, error)) return abandonFrame(error);
   textures.refreshRuntimeImages(scene);
-  if (!videos.beginFrame(scene, *commands, error)) return abandonFrame(error);
+  if (!refreshVideos(scene, *commands, error)) return abandonFrame(error);
   if (!writeUniforms(scene, error)) return abandonFrame(error);
   followClearColour(scene);
   shortcuts.beginFrame(scene, slots.current(), work);
@@ -123,8 +124,9 @@ bool MetalRender::Impl::writeUniforms(Scene& scene, std::string& error) {
     if (!PassDraws(graph, i)) continue;
     const ScenePassDescription& pass = graph.passes[i];
     PreparedPass& prepared = graph.prepared[i];
-    if (prepared.uniformLength != 0)
-      WriteUniforms(scene, pass, prepared, textures, videos, block + prepared.uniformOffset, error);
+    if (prepared.uniformLength != 0 || prepared.drawsVideoPlanes)
+      WriteUniforms(scene, pass, prepared, textures, videos,
+                    prepared.drawsVideoPlanes ? prepared.videoPlane->uniforms : block + prepared.uniformOffset, error);
     else if (updater && !pass.depthOnly)
       updater->SceneDrawWithoutUniforms(pass.node, pass.materialIndex, pass.camera);
   }
@@ -150,6 +152,7 @@ bool MetalRender::Impl::uploadGeometry(std::string& error) {
 // The next frame starts from what this one found: whatever it encoded never runs.
 bool MetalRender::Impl::abandonFrame(std::string error) {
   shortcuts.undoFrame();
+  videos.undoFrame();
   return fail(std::move(error));
 }
 

@@ -83,6 +83,7 @@ bool MetalRender::Impl::prepareGraph(Scene& scene, rg::RenderGraph& renderGraph,
   if (!allocateTargets(scene, error)) return false;
   textures.collectRuntimeImages(scene, graph.passes);
   textures.refreshRuntimeImages(scene);
+  if (!openVideos(scene, error)) return false;  // first, or clips would be read as pictures
   textures.readPicturesAhead(scene, graph.passes);
   if (!prepareDraws(scene, error)) return false;
   TellScreenSize(scene, sizing);

@@ -62,6 +62,8 @@ void MetalRender::Impl::releaseGraph() {
   draws.release(graph.prepared);
   graph = {};
   order.release();
+  planeDraws.release();
+  videos.release();
   textures.release();
   targets.release();
   videoPath.store(0, std::memory_order_release);
@@ -70,6 +72,7 @@ void MetalRender::Impl::releaseGraph() {
 void MetalRender::Impl::releaseHeld() {
   targets.releaseHeld();
   textures.releaseHeld();
+  videos.closeHeld();
 }
 
 void MetalRender::Impl::placementChanged() {
@@ -133,11 +136,13 @@ void MetalRender::destroy() {
   impl_->releaseSurface();
   impl_->presentation.releaseAll();
   impl_->presentFeedback->Detach();
+  impl_->videos.configure(nullptr);
   impl_->gpu = {};
   impl_->inited = false;
 }
 
 bool MetalRender::clearLastRenderGraph() {
+  impl_->videos.closeHeld();
   impl_->targets.releaseHeld();
   impl_->releaseGraph();
   return true;
@@ -145,6 +150,7 @@ bool MetalRender::clearLastRenderGraph() {
 
 bool MetalRender::clearLastRenderGraphForRebuild() {
   impl_->shortcuts.holdTargetsForRebuild();
+  impl_->videos.hold();
   impl_->releaseGraph();
   return true;
 }
@@ -171,6 +177,7 @@ bool MetalRender::ApplyRenderScale(Scene& scene, rg::RenderGraph& graph, double 
   scene.resolution = resolution;
   // A scene that follows the surface is drawn at its size anyway.
   if (sameScale && (sameResolution || scene.followsSurface)) return true;
+  impl_->videos.hold();
   return compileRenderGraph(scene, graph);
 }
 
@@ -231,6 +238,7 @@ void MetalRender::SetVideoPlaybackRate(float rate) { impl_->videos.setRate(rate)
 void MetalRender::SetCounters(RendererCounters* counters) {
   impl_->presentFeedback->Detach();
   impl_->counters = counters;
+  impl_->videos.setCounters(counters);
 }
 
 std::uint8_t MetalRender::VideoPath() const { return impl_->videoPath.load(std::memory_order_acquire); }

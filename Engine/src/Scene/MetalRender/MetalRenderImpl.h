@@ -20,6 +20,7 @@
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 #include "Scene/MetalRender/Targets/TargetSizing.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
+#include "Scene/MetalRender/Videos/VideoPlaneDraws.h"
 #include "Scene/RenderGraph/StaticSubgraphCache.h"
 
 namespace zadaradud::metal {
@@ -60,6 +61,10 @@ struct MetalRender::Impl {
   PosterResult servicePosterRequest(const Scene& scene);
   void refreshDisplayOutput(Scene& scene);
 
+  // Videos/VideoSteps.cpp
+  bool openVideos(Scene& scene, std::string& error);
+  bool refreshVideos(Scene& scene, gpu::CommandBuffer& commands, std::string& error);
+
   // MetalRender.cpp: its life.
   gpu::Ref<gpu::Layer> findLayer(const MetalRenderInitInfo& info);
   bool adoptSurface(const MetalRenderInitInfo& info, gpu::Ref<gpu::Layer> newLayer);
@@ -89,6 +94,7 @@ struct MetalRender::Impl {
   MetalVideoTextures videos;
   SceneTextures textures{gpu, targets, videos};
   DrawPreparation draws{gpu, targets, textures};
+  VideoPlaneDraws planeDraws{gpu, graph, targets, textures, draws, videos};
   DrawOrder order;
   render::StaticSubgraphCache staticCache;
   FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos, staticCache};

@@ -71,7 +71,7 @@ std::shared_ptr<Scene> MakeScene(const SceneParseRequest& request, const fs::VFS
   auto scene = std::make_shared<Scene>();
   scene->sceneId = request.sceneId;
   scene->sourcePath = request.sourcePath;
-  scene->imageSource = std::make_unique<RuntimeImageSource>(std::make_unique<WPTexImageParser>(&vfs));
+  scene->imageSource = std::make_unique<RuntimeImageSource>(std::make_unique<WPTexImageParser>(&vfs, ProbeClip));
   scene->shaderValueUpdater = std::make_unique<WPShaderValueUpdater>(*scene, std::chrono::system_clock::now);
   scene->quad.submeshes->push_back(MakeQuad(kFullQuadPositions, kFullQuadCoordinates));
   scene->usesPerspectiveCamera = perspective;

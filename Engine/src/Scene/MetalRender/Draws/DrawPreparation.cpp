@@ -47,6 +47,17 @@ TextureSample SampleOfAlias(const Scene& scene, std::string_view name) {
 
 }  // namespace
 
+MetalPipelineKey PipelineKeyOf(const ScenePassDescription& description, gpu::Format target, std::uint64_t programId,
+                               const gpu::VertexDesc& vertices) {
+  return {.programId = programId,
+          .vertexLayoutId = VertexLayoutId(vertices),
+          .blend = ToMetalBlendState(description.blendMode, description.alphaBlendRule),
+          .colorPixelFormat = description.depthOnly ? gpu::Format::Invalid : target,
+          .depthPixelFormat = NeedsDepth(description) ? gpu::Format::D32F : gpu::Format::Invalid,
+          .sampleCount = description.sampleCount,
+          .writesAlpha = description.writesAlpha};
+}
+
 // One call of prepare().
 struct DrawPreparation::Draw {
   Scene& scene;
@@ -56,7 +67,6 @@ struct DrawPreparation::Draw {
   const SceneMesh* mesh = nullptr;
   const SceneMesh::Submesh* submesh = nullptr;
   const SceneMaterial* material = nullptr;
-  gpu::Ref<const gpu::VertexDesc> vertices;
   std::uint64_t programId = 0;
 
   bool fail(std::string text) {
@@ -231,8 +241,8 @@ bool DrawPreparation::uploadGeometry(Draw& draw) {
 
   auto vertices = std::make_shared<gpu::VertexDesc>();
   if (!DescribeVertices(submesh.vertexArrays, pass.reflection->vertexInputs, *vertices, draw.error)) return false;
-  draw.vertices = std::move(vertices);
-  for (const gpu::VertexLayout& layout : draw.vertices->layouts) {
+  pass.vertices = std::move(vertices);
+  for (const gpu::VertexLayout& layout : pass.vertices->layouts) {
     pass.vertexBufferIndices.push_back(layout.buffer);
     if (pass.uniformBuffer.vertex == static_cast<std::int32_t>(layout.buffer))
       return draw.fail("a shader binds a uniform block where a vertex buffer has to go");
@@ -249,13 +259,7 @@ bool DrawPreparation::makePipelines(Draw& draw) {
     return draw.fail("a depth-only draw targets an image that holds no depth");
 
   PreparedPass& pass = draw.pass;
-  MetalPipelineKey key{.programId = draw.programId,
-                       .vertexLayoutId = VertexLayoutId(*draw.vertices),
-                       .blend = ToMetalBlendState(description.blendMode, description.alphaBlendRule),
-                       .colorPixelFormat = description.depthOnly ? gpu::Format::Invalid : format,
-                       .depthPixelFormat = NeedsDepth(description) ? gpu::Format::D32F : gpu::Format::Invalid,
-                       .sampleCount = description.sampleCount,
-                       .writesAlpha = description.writesAlpha};
+  MetalPipelineKey key = PipelineKeyOf(description, format, draw.programId, *pass.vertices);
   pass.pipeline = pipelineFor(draw, key);
   if (!pass.pipeline) return false;
   pass.pipelinesBySampleCount[key.sampleCount] = pass.pipeline;
@@ -273,7 +277,7 @@ bool DrawPreparation::makePipelines(Draw& draw) {
 }
 
 gpu::Ref<gpu::RenderPipeline> DrawPreparation::pipelineFor(Draw& draw, const MetalPipelineKey& key) {
-  return MetalProgramCache::shared().pipelineFor(*gpu_.device, key, draw.pass.program->stages, draw.vertices,
+  return MetalProgramCache::shared().pipelineFor(*gpu_.device, key, draw.pass.program->stages, draw.pass.vertices,
                                                  archiveFolder_, draw.error);
 }
 

@@ -4,13 +4,13 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
-#include <span>
 
+#include "Scene/MetalRender/Draws/SpritePlayheads.h"
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
-#include "Scene/MetalRender/Draws/SpritePlayheads.h"
 
 namespace zadaradud {
 struct SceneMetalStage;
@@ -19,6 +19,10 @@ struct SceneMetalStage;
 namespace zadaradud::metal {
 
 struct MetalPipelineKey;
+
+// Of a pass that is drawn with this program into a target of this format.
+MetalPipelineKey PipelineKeyOf(const ScenePassDescription& description, gpu::Format target, std::uint64_t programId,
+                               const gpu::VertexDesc& vertices);
 
 // Turns the description of a draw into something that can be drawn: program, pipeline, geometry and samplers. With
 // every compilation, on the render thread, after the targets were allocated.
@@ -29,6 +33,7 @@ class DrawPreparation {
 
   // Where pipelines are kept between two runs of the program; "" keeps none.
   void setPipelineArchive(std::string folder) { archiveFolder_ = std::move(folder); }
+  const std::string& pipelineArchive() const { return archiveFolder_; }
 
   // False, with a text for a person, when the draw is impossible; the graph cannot be drawn then.
   bool prepare(Scene& scene, const ScenePassDescription& description, PreparedPass& pass, std::string& error);

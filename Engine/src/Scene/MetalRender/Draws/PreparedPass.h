@@ -67,6 +67,9 @@ struct DrawGeometry {
   std::shared_ptr<const void> owner;  // of a geometry that several draws share: keeps the mesh that it was made of
 };
 
+struct VideoPlaneDraw;
+enum class VideoPlaneState : std::uint8_t { None, Requested, Installed, Unavailable };
+
 // Everything about a draw that is decided before its first frame. Its place in the list is that of its description.
 struct PreparedPass {
   gpu::Ref<gpu::RenderPipeline> pipeline;  // none: the pass draws nothing
@@ -89,6 +92,10 @@ struct PreparedPass {
   std::map<std::uint64_t, SpriteAnimation> spriteAnimations;  // by texture slot
   bool skipsUnproducedSlot = false;  // the shader wants a texture that nothing in the scene makes; not drawn
 
+  std::shared_ptr<VideoPlaneDraw> videoPlane;  // null until it is installed
+  VideoPlaneState videoPlaneState = VideoPlaneState::None;
+
+  gpu::Ref<const gpu::VertexDesc> vertices;
   std::shared_ptr<DrawGeometry> geometry;
   bool dynamicGeometry = false;                    // uploaded again while the scene runs
   std::vector<std::uint32_t> vertexBufferIndices;  // by vertex array

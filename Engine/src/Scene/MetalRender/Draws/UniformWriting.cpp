@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TextureUniforms.h"
@@ -25,8 +26,13 @@ std::uint32_t TwoRowColumns(const MetalUniformMember& member) {
 // its member runs on into those behind it: materials count on both.
 class UniformWriter {
  public:
-  UniformWriter(PreparedPass& pass, std::byte* block, std::string& error)
-      : pass_(pass), block_(block), size_(pass.reflection->uniformBlocks.front().size), error_(error) {}
+  UniformWriter(const MetalShaderReflection& reflection, std::vector<UniformWriteSlot>& slots, std::byte* block,
+                std::string& error)
+      : reflection_(reflection),
+        slots_(slots),
+        block_(block),
+        size_(reflection.uniformBlocks.front().size),
+        error_(error) {}
 
   void write(std::string_view name, const ShaderValue& value) {
     const UniformWriteSlot& slot = nextSlot(name);
@@ -52,11 +58,10 @@ class UniformWriter {
 
  private:
   const UniformWriteSlot& nextSlot(std::string_view name) {
-    std::vector<UniformWriteSlot>& slots = pass_.uniformSlots;
-    if (position_ == slots.size()) slots.emplace_back();
-    UniformWriteSlot& slot = slots[position_++];
+    if (position_ == slots_.size()) slots_.emplace_back();
+    UniformWriteSlot& slot = slots_[position_++];
     if (slot.name == name) return slot;
-    const MetalUniformMember* const member = pass_.reflection->member(name);
+    const MetalUniformMember* const member = reflection_.member(name);
     slot.name = name;
     slot.found = member != nullptr;
     slot.isBones = name == "g_Bones";
@@ -73,7 +78,8 @@ class UniformWriter {
       std::memcpy(block_ + offset, from, bytes);
   }
 
-  PreparedPass& pass_;
+  const MetalShaderReflection& reflection_;
+  std::vector<UniformWriteSlot>& slots_;
   std::byte* const block_;
   const std::size_t size_;
   std::string& error_;
@@ -107,6 +113,15 @@ class CameraOfPass {
   const bool ownCamera_;
 };
 
+void WritePlaneConstants(UniformWriter& writer, const VideoPlaneDraw& draw) {
+  const video::YuvColorParams& yuv = draw.planes->yuvParams;
+  const auto& [matrix, offset, width, height] = draw.planes->display;
+  writer.write(draw.rangeUniformName, {yuv.lumaOffset, yuv.lumaScale, yuv.chromaOffset, yuv.chromaScale});
+  writer.write(draw.matrixUniformName, {yuv.crToR, yuv.cbToG, yuv.crToG, yuv.cbToB});
+  writer.write(draw.uvTransformUniformName, {matrix[0], matrix[1], matrix[2], matrix[3]});
+  writer.write(draw.uvOffsetUniformName, {offset[0], offset[1]});
+}
+
 using Size = std::array<std::uint32_t, 2>;
 
 // Of textures whose size is known only while the scene runs. The updater knows all others.
@@ -135,17 +150,20 @@ void WriteSlotSizes(UniformWriter& writer, const ScenePassDescription& descripti
 void WriteUniforms(Scene& scene, const ScenePassDescription& description, PreparedPass& pass,
                    const SceneTextures& textures, const MetalVideoTextures& videos, std::byte* block,
                    std::string& error) {
-  if (pass.reflection->uniformBlocks.empty()) return;
+  VideoPlaneDraw* const planeDraw = pass.drawsVideoPlanes ? pass.videoPlane.get() : nullptr;
+  const MetalShaderReflection& reflection = planeDraw ? planeDraw->reflection : *pass.reflection;
+  if (reflection.uniformBlocks.empty()) return;
   const SceneMesh* const mesh = description.node->mesh.get();
   if (!mesh || description.materialIndex >= mesh->materials.size()) return;
   const SceneMaterial* const material = mesh->materials[description.materialIndex].get();
   if (!material) return;
 
-  UniformWriter writer(pass, block, error);
+  UniformWriter writer(reflection, planeDraw ? planeDraw->uniformSlots : pass.uniformSlots, block, error);
   if (material->shader) {
     for (const auto& [name, value] : material->shader->defaultUniforms) writer.write(name, value);
   }
   for (const auto& [name, value] : material->constants) writer.write(name, value);
+  if (planeDraw) WritePlaneConstants(writer, *planeDraw);
   if (!scene.shaderValueUpdater) return;
   {
     const CameraOfPass camera(scene, description, pass);

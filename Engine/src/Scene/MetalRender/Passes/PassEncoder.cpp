@@ -5,12 +5,29 @@
 
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/MetalRender/Passes/WholeTextures.h"
+#include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
+
+void BindUniforms(gpu::RenderEncoder& encoder, StageIndices at, const gpu::Ref<gpu::Buffer>& buffer,
+                  std::size_t offset) {
+  if (at.vertex >= 0) encoder.setBuffer(gpu::Stage::Vertex, buffer, offset, std::uint32_t(at.vertex));
+  if (at.fragment >= 0) encoder.setBuffer(gpu::Stage::Fragment, buffer, offset, std::uint32_t(at.fragment));
+}
+
+void BindTexture(gpu::RenderEncoder& encoder, StageIndices textureAt, StageIndices samplerAt,
+                 const BoundTexture& bound) {
+  const auto bind = [&](gpu::Stage stage, std::int32_t texture, std::int32_t sampler) {
+    if (texture >= 0) encoder.setTexture(stage, bound.texture, std::uint32_t(texture));
+    if (sampler >= 0) encoder.setSampler(stage, bound.sampler, std::uint32_t(sampler));
+  };
+  bind(gpu::Stage::Vertex, textureAt.vertex, samplerAt.vertex);
+  bind(gpu::Stage::Fragment, textureAt.fragment, samplerAt.fragment);
+}
 
 bool Fits(const gpu::Texture& texture, MetalDescriptorBinding::Image wanted) {
   const gpu::TextureDesc& desc = texture.desc();
@@ -209,24 +226,23 @@ void PassEncoder::draw(const Frame& frame, std::size_t i) {
   const ScenePassDescription& description = graph_.passes[i];
   const PreparedPass& pass = graph_.prepared[i];
   const DrawGeometry& geometry = *pass.geometry;
+  const VideoPlaneDraw* const planeDraw = pass.drawsVideoPlanes ? pass.videoPlane.get() : nullptr;
   gpu::RenderEncoder& encoder = open_.encoder();
 
   const auto& viewport = description.viewport;
   open_.setViewport(Pixels(viewport.x, description.targetWidth), Pixels(viewport.y, description.targetHeight),
                     Pixels(viewport.width, description.targetWidth), Pixels(viewport.height, description.targetHeight));
   encoder.setCull(description.cullMode);
-  encoder.setPipeline(pass.pipeline);
+  encoder.setPipeline(planeDraw ? planeDraw->pipelinesBySampleCount.at(description.sampleCount) : pass.pipeline);
   open_.setDepthState(pass.depthState);
   encoder.setDepthBias(0, description.depthSlopeScale, description.depthBiasClamp);
 
   for (std::size_t array = 0; array < geometry.vertices.size(); ++array)
     encoder.setBuffer(gpu::Stage::Vertex, geometry.vertices[array][frame.slot], 0, pass.vertexBufferIndices[array]);
-  if (pass.uniformLength != 0) {
-    const auto& [vertex, fragment] = pass.uniformBuffer;
-    const gpu::Ref<gpu::Buffer>& uniforms = graph_.uniforms[frame.slot];
-    if (vertex >= 0) encoder.setBuffer(gpu::Stage::Vertex, uniforms, pass.uniformOffset, std::uint32_t(vertex));
-    if (fragment >= 0) encoder.setBuffer(gpu::Stage::Fragment, uniforms, pass.uniformOffset, std::uint32_t(fragment));
-  }
+  if (planeDraw)
+    BindUniforms(encoder, planeDraw->resources.uniformBuffer, planeDraw->uniformBuffers[frame.slot], 0);
+  else if (pass.uniformLength != 0)
+    BindUniforms(encoder, pass.uniformBuffer, graph_.uniforms[frame.slot], pass.uniformOffset);
   bindTextures(frame, description, pass);
 
   const gpu::Ref<gpu::Buffer>& indices = geometry.indices[frame.slot];
@@ -244,12 +260,15 @@ void PassEncoder::draw(const Frame& frame, std::size_t i) {
 
 void PassEncoder::bindTextures(const Frame& frame, const ScenePassDescription& description, const PreparedPass& pass) {
   gpu::RenderEncoder& encoder = open_.encoder();
+  const VideoPlaneDraw* const planeDraw = pass.drawsVideoPlanes ? pass.videoPlane.get() : nullptr;
   for (std::size_t slot = 0; slot < pass.textureSlots.size(); ++slot) {
-    const MetalRenderTextureSlotBinding& binding = pass.textureSlots[slot];
+    const MetalRenderTextureSlotBinding& binding = (planeDraw ? planeDraw->resources.slots : pass.textureSlots)[slot];
     if (binding.texture.vertex < 0 && binding.texture.fragment < 0) continue;
 
     BoundTexture bound = textures_.shownCover(description, slot);
-    if (!bound.texture && slot < 32 && (description.lightCookieSlots >> slot & 1)) {
+    if (planeDraw && planeDraw->slot == slot) {
+      bound = {planeDraw->planes->luma, pass.samplers[slot]};
+    } else if (!bound.texture && slot < 32 && (description.lightCookieSlots >> slot & 1)) {
       bound = textures_.lightCookie();
     } else if (!bound.texture) {
       const auto sprite = pass.spriteAnimations.find(slot);
@@ -258,14 +277,11 @@ void PassEncoder::bindTextures(const Frame& frame, const ScenePassDescription& d
     }
     // A shader that gets no texture reads zeros.
     if (bound.texture && !Fits(*bound.texture, binding.image)) bound.texture = nullptr;
-
-    const auto bind = [&](gpu::Stage stage, std::int32_t texture, std::int32_t sampler) {
-      if (texture >= 0) encoder.setTexture(stage, bound.texture, std::uint32_t(texture));
-      if (sampler >= 0) encoder.setSampler(stage, bound.sampler, std::uint32_t(sampler));
-    };
-    bind(gpu::Stage::Vertex, binding.texture.vertex, binding.sampler.vertex);
-    bind(gpu::Stage::Fragment, binding.texture.fragment, binding.sampler.fragment);
+    BindTexture(encoder, binding.texture, binding.sampler, bound);
   }
+  if (planeDraw)
+    BindTexture(encoder, planeDraw->resources.chromaTexture, planeDraw->resources.chromaSampler,
+                {planeDraw->planes->chroma, planeDraw->chromaSampler});
 }
 
 bool PassEncoder::generateMipmaps(const Frame& frame, std::size_t pass, std::string& error) {

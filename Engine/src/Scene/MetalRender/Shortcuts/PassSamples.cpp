@@ -3,12 +3,25 @@
 #include <algorithm>
 
 #include "Scene/MetalRender/Passes/GraphDemand.h"
+#include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud::metal {
+namespace {
+
+template <class Visit>
+void ForEachReadUniform(const MetalShaderReflection& reflection, Visit visit) {
+  if (reflection.uniformBlocks.empty()) return;
+  const MetalUniformBlock& block = reflection.uniformBlocks.front();
+  for (const auto& [name, member] : block.members) {
+    if (reflection.readsMember(name) && std::uint64_t{member.offset} + member.size <= block.size) visit(member);
+  }
+}
+
+}  // namespace
 
 class PassSamples::Hash {
  public:
@@ -34,13 +47,7 @@ void PassSamples::prepare(Scene& scene) {
     if (pass.kind != MetalPassKind::Draw) continue;
     const MetalShaderReflection& reflection = *graph_.prepared[i].reflection;
     DrawInputs& inputs = inputs_[i];
-    if (!reflection.uniformBlocks.empty()) {
-      const MetalUniformBlock& block = reflection.uniformBlocks.front();
-      for (const auto& [name, member] : block.members) {
-        if (reflection.readsMember(name) && std::uint64_t{member.offset} + member.size <= block.size)
-          inputs.uniforms.push_back(member);
-      }
-    }
+    ForEachReadUniform(reflection, [&](auto& member) { inputs.uniforms.push_back(member); });
     if (!updater) continue;
     inputs.followsSound =
         switches_.audioReuse && (DrawDemandReasons(scene, pass, graph_.prepared[i]) & shader_input::kAudioSpectrum);
@@ -111,8 +118,14 @@ void PassSamples::addCamera(Hash& hash, const SceneCamera* camera) {
 void PassSamples::addValues(Hash& hash, Scene& scene, std::size_t i) const {
   const ScenePassDescription& pass = graph_.passes[i];
   hash.add(pass.node->mesh ? pass.node->mesh->Revision() : 0);
-  const std::byte* const block = uniforms_ + graph_.prepared[i].uniformOffset;
-  for (const MetalUniformMember& member : inputs_[i].uniforms) hash.addBytes(block + member.offset, member.size);
+  if (const PreparedPass& prepared = graph_.prepared[i]; prepared.drawsVideoPlanes) {
+    const VideoPlaneDraw& draw = *prepared.videoPlane;
+    ForEachReadUniform(draw.reflection,
+                       [&](auto& member) { hash.addBytes(draw.uniforms + member.offset, member.size); });
+  } else {
+    const std::byte* const block = uniforms_ + prepared.uniformOffset;
+    for (const MetalUniformMember& member : inputs_[i].uniforms) hash.addBytes(block + member.offset, member.size);
+  }
 
   IShaderValueUpdater* const updater = scene.shaderValueUpdater.get();
   if (!updater) return;

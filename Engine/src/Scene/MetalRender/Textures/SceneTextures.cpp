@@ -146,6 +146,11 @@ SceneTextures::Sampler SceneTextures::samplerFor(const TextureSample& sample) {
   return sampler;
 }
 
+SceneTextures::Sampler SceneTextures::chromaSamplerFor(TextureSample sample) {
+  sample.magFilter = sample.minFilter = TextureFilter::Linear;
+  return samplerFor(sample);
+}
+
 void SceneTextures::collectRuntimeImages(Scene& scene, std::span<const ScenePassDescription> passes) {
   runtimeImages_.clear();
   if (!scene.imageSource) return;

@@ -41,6 +41,7 @@ class SceneTextures {
   Sampler doWithout(std::string_view name);               // a picture that cannot be had; no frame looks for it again
   std::size_t pictureCount(std::string_view name) const;  // of a picture file that was resolved
   Sampler samplerFor(const TextureSample& sample);
+  Sampler chromaSamplerFor(TextureSample sample);  // smooth, whatever the picture asks for: the plane is half its size
 
   // Has the picture files of a graph read on other threads, in the order of its passes, while its draws are prepared.
   // Those that the graph before showed, and that are still the same, are taken over as they are.

@@ -82,6 +82,10 @@ std::shared_ptr<Image> WPTexImageParser::ParseLooseAsset(std::string_view name) 
     ZLOG_ERROR("texture \"%s\"%s", image->name.c_str(), why);
     return nullptr;
   };
+  std::string clipFault;
+  const auto refuseClip = [&] {
+    return refuse((": the clip cannot be read" + (clipFault.empty() ? "" : ": " + clipFault)).c_str());
+  };
 
   const auto file = ResolveLooseFile(vfs_, name);
   if (!file) {
@@ -90,8 +94,8 @@ std::shared_ptr<Image> WPTexImageParser::ParseLooseAsset(std::string_view name) 
   }
   if (file->isVideo) image->clipPath = HostPathOf(vfs_, *file);
   if (!image->clipPath.empty()) {
-    const auto clip = ProbeHostFile(probeClip_, image->clipPath);
-    if (!clip) return refuse(": the clip cannot be read");
+    const auto clip = ProbeHostFile(probeClip_, image->clipPath, &clipFault);
+    if (!clip) return refuseClip();
     image->header = ClipHeader(*clip);
     return image;
   }
@@ -101,9 +105,9 @@ std::shared_ptr<Image> WPTexImageParser::ParseLooseAsset(std::string_view name) 
   const std::int64_t size = stream ? stream->Size() : 0;
   if (size <= 0) return nullptr;
   if (file->isVideo) {
-    const auto clip = ProbeStreamWindow(probeClip_, stream, 0, static_cast<std::uint64_t>(size));
+    const auto clip = ProbeStreamWindow(probeClip_, stream, 0, static_cast<std::uint64_t>(size), &clipFault);
     if (clip) image->clipPath = CacheVideoByContent(*stream, ExtensionOfName(file->path));
-    if (image->clipPath.empty()) return refuse(": the clip cannot be read");
+    if (image->clipPath.empty()) return refuseClip();
     image->header = ClipHeader(*clip);
     return image;
   }

@@ -179,7 +179,7 @@ TEST_F(ClipCacheTest, ClipsOfPackagesAreCopiedAndThoseOfFoldersPlayedInPlace) {
   OutputOf("python3 '" ZORVANE_TESTS "/pack.py' " + assets.folder().string() + " " + package);
   fs::VFS packed;
   packed.Mount("/assets", fs::WPPkgFs::CreatePkgFs(package));
-  const ClipProbe probe = [](const std::shared_ptr<ClipBytes>& clip) {
+  const ClipProbe probe = [](const std::shared_ptr<media::ByteSource>& clip, std::string*) {
     return clip->size() == 6 ? std::optional(ClipFacts{64, 36, 1.5}) : std::nullopt;
   };
 

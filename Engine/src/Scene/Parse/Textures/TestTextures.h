@@ -1,16 +1,14 @@
 // What tests of the texture readers share: files made word by word, and the other programs' view of a picture.
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <cstdio>
 #include <cstdlib>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Scene/Image.h"
+#include "Utils/TestCommands.h"
 
 namespace zadaradud::testing {
 
@@ -52,17 +50,6 @@ struct TexFile {
     return file + frames;
   }
 };
-
-// What a program writes to its output.
-inline std::string OutputOf(const std::string& command) {
-  std::FILE* const pipe = popen(command.c_str(), "r");
-  if (!pipe) throw std::runtime_error(command);
-  std::string output;
-  std::array<char, 65536> piece;
-  while (const std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe)) output.append(piece.data(), count);
-  if (pclose(pipe) != 0) throw std::runtime_error("failed: " + command);
-  return output;
-}
 
 inline std::string BytesOf(const ImageData& level) {
   return {reinterpret_cast<const char*>(level.pixels.get()), static_cast<std::size_t>(level.byteSize)};

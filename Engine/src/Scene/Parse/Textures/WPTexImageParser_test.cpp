@@ -248,7 +248,7 @@ TEST_F(TexTest, UnlabelledPicturesAndClipsAreKnownByTheirBytes) {
   EXPECT_EQ(FirstLevel(plain), "BMBM");
   EXPECT_EQ(parser_.ParseHeader("t").format, TextureFormat::R8);
 
-  WPTexImageParser withMedia(&assets_.vfs(), [](const std::shared_ptr<ClipBytes>& clip) {
+  WPTexImageParser withMedia(&assets_.vfs(), [](const std::shared_ptr<media::ByteSource>& clip, std::string*) {
     char first[8];
     const bool whole = clip->size() == 20 && clip->readAt(0, first, 8) == 8;
     return whole && std::string_view(first + 4, 4) == "ftyp" ? std::optional(ClipFacts{640, 360, 2.5}) : std::nullopt;
