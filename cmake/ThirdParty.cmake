@@ -39,5 +39,5 @@ target_link_libraries(miniaudio INTERFACE Threads::Threads ${CMAKE_DL_LIBS} m)
 file(GLOB msdfgen_sources ${third_party}/msdfgen/core/*.cpp)
 add_library(msdfgen STATIC EXCLUDE_FROM_ALL ${msdfgen_sources})
 target_compile_definitions(msdfgen PUBLIC MSDFGEN_PUBLIC=)
-target_compile_options(msdfgen PRIVATE -w)
+target_compile_options(msdfgen PRIVATE -w -O2)  # unoptimised, a single glyph takes a tenth of a second
 target_include_directories(msdfgen SYSTEM PUBLIC ${third_party}/msdfgen)

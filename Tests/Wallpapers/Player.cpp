@@ -62,9 +62,11 @@ bool Player::waitFor(const std::function<bool(const Picture&)>& wanted) {
   return dispatch::mainQueue().pumpUntil([&] { return firstFrames_ > 0 && wanted(shown()); }, 5min);
 }
 
-Picture Player::shown() const {
+Picture Player::shown() const { return shownOn(*screen_, *layer_); }
+
+Picture shownOn(gpu::Screen& screen, gpu::Layer& layer) {
   std::uint32_t width = 0, height = 0;
-  const std::vector<std::byte> bytes = screen_->picture(*layer_, width, height);
+  const std::vector<std::byte> bytes = screen.picture(layer, width, height);
   Picture picture{int(width), int(height), {}};
   for (std::size_t i = 0; i < bytes.size(); i += 4)
     for (const std::size_t channel : {2, 1, 0, 3}) picture.rgba.push_back(std::uint8_t(bytes[i + channel]));

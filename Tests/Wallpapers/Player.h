@@ -20,6 +20,9 @@ struct Show {
   unsigned samples = 0;  // for each pixel, in scenes with models
 };
 
+// Empty until the screen has taken over a first frame.
+Picture shownOn(gpu::Screen& screen, gpu::Layer& layer);
+
 class Player {
  public:
   explicit Player(const Show& show);

@@ -84,6 +84,7 @@ SceneRuntimeContext::SceneRuntimeContext(SceneRuntimeBootstrap bootstrap)
 
 SceneRuntimeContext::~SceneRuntimeContext() {
   TearDownScripts();
+  texts->StopTextWorker();
   livenessToken_.reset();  // values that go from here on no longer unregister themselves
 }
 

@@ -53,7 +53,6 @@ struct SceneMaterial {
 
   Vector3f tint{1, 1, 1};     // the layer's colour while the scene runs
   float brightness = 1;       // multiplies the tint
-  std::int32_t tintMode = 1;  // 2: a text layer that blends on its own, without a chain of effects
   bool ownUserAlpha = false;  // "g_UserAlpha" is the material's own and does not follow the layer
 
   std::shared_ptr<ShadowMaterialVariants> shadowVariants;  // null unless a slot samples the shadow atlas

@@ -139,6 +139,14 @@ void MaterialBindings::RegisterMaterialAlphaAnimation(Material material,
   materialAlphaBindings_.push_back({material, playback, playback->frame, first});
 }
 
+void MaterialBindings::ForgetAlphaAnimation(const SceneMaterial& material) {
+  for (MaterialAlphaBinding& binding : materialAlphaBindings_)
+    if (binding.material.lock().get() == &material) binding.material.reset();
+  // The one that moves the playback stays, for the others.
+  std::erase_if(materialAlphaBindings_,
+                [](const auto& binding) { return binding.material.expired() && !binding.advances; });
+}
+
 void MaterialBindings::ApplyMaterialAlphaBindings() {
   for (MaterialAlphaBinding& binding : materialAlphaBindings_) {
     if (binding.playback->frame == binding.playbackFrame) continue;

@@ -41,6 +41,7 @@ class MaterialBindings {
   void RegisterMaterialConstant(Material material, std::string constant, Value value,
                                 std::shared_ptr<const MaterialConstantAnimation> animation);
   void RegisterMaterialAlphaAnimation(Material material, std::shared_ptr<ScalarAnimationPlayback> playback);
+  void ForgetAlphaAnimation(const SceneMaterial& material);
   void RegisterMaterialColorAnimation(Materials materials, std::shared_ptr<const NodeVec3Animation> animation);
   void BindMaterialAlpha(Material material, Value value);
   void BindMaterialColor(std::string layer, Materials materials, Value value, bool callNow);

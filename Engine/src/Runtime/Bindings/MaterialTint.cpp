@@ -26,6 +26,11 @@ void ApplyMaterialAlpha(SceneMaterial& material, float alpha) {
     colour = {1, 1, 1, alpha};
 }
 
+void SetMaterialAlpha(SceneMaterial& material, float alpha) {
+  material.constants["g_Alpha"] = alpha;
+  ApplyMaterialAlpha(material, alpha);
+}
+
 void ApplyMaterialColor(SceneMaterial& material, const Vector3f& colour) {
   material.tint = colour;
   material.constants["g_Color"] = colour;

@@ -41,6 +41,7 @@ class EffectCards {
   void RegisterNodeEffectFinal(std::string layer, SceneNode* node, SceneImageEffectLayer* effectLayer,
                                const TextLayerRenderFrame& frame);
   const EffectCardLink* EffectFinal(std::string_view layer) const { return links_.At(layer); }  // null for none
+  EffectCardLink* EffectFinal(std::string_view layer) { return links_.At(layer); }
   void ApplyEffectFinalBindings();
 
   // A card whose vertices depend on where its node is.

@@ -25,6 +25,7 @@ struct LayerTable {
     const std::size_t* place = Find(places, layer);
     return place ? &all[*place] : nullptr;
   }
+  Record* At(std::string_view layer) { return const_cast<Record*>(std::as_const(*this).At(layer)); }
   // The others keep their order.
   void Erase(std::string_view layer) {
     const auto found = places.find(layer);

@@ -15,6 +15,7 @@
 #include "Runtime/Layers/StretchMesh.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Texts/TextCards.h"
 #include "Runtime/Texts/TextLayers.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/IShaderValueUpdater.h"
@@ -190,6 +191,9 @@ const NodeHitMask* LayerTransforms::HitMask(std::string_view name) const { retur
 
 Vector3f LayerTransforms::NodeColor(std::string_view name) const {
   if (const std::optional<Vector3f> colour = context_.modelData->ModelDataLayerColor(name)) return *colour;
+  // A text's first material is that of its background.
+  if (const TextEffectGate* const text = context_.textCards->FindTextEffectGate(name))
+    return text->glyphMaterials[0]->tint;
   const SceneNode* const node = context_.nodes->FindNode(name);
   const std::shared_ptr<SceneMaterial> material = node && node->mesh ? node->mesh->FirstMaterial() : nullptr;
   if (!material) return {1, 1, 1};
@@ -200,9 +204,10 @@ Vector3f LayerTransforms::NodeColor(std::string_view name) const {
 
 bool LayerTransforms::SetNodeColor(std::string_view name, const Vector3f& colour) {
   if (context_.modelData->SetModelDataLayerColor(name, colour)) return true;
-  if (DynamicValue* const bound = context_.materials->LayerColorValue(name)) {
-    bound->update(colour);
-    if (context_.texts->FindTextLayer(name)) return true;
+  if (DynamicValue* const bound = context_.materials->LayerColorValue(name)) bound->update(colour);
+  if (const TextEffectGate* const text = context_.textCards->FindTextEffectGate(name)) {
+    for (const std::shared_ptr<SceneMaterial>& glyphs : text->glyphMaterials) ApplyMaterialColor(*glyphs, colour);
+    return true;
   }
   const SceneNode* const node = context_.nodes->FindNode(name);
   const std::shared_ptr<SceneMaterial> material = node && node->mesh ? node->mesh->FirstMaterial() : nullptr;
@@ -218,6 +223,14 @@ void LayerTransforms::RegisterNodeAlpha(std::string name, std::vector<std::share
 
 void LayerTransforms::RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha) {
   if (material) RegisterNodeAlpha(std::move(name), std::vector{std::move(material)}, alpha);
+}
+
+void LayerTransforms::SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material,
+                                          bool follows) {
+  NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
+  if (!binding) return;
+  std::erase(binding->materials, material);
+  if (follows) binding->materials.push_back(material);
 }
 
 std::optional<float> LayerTransforms::NodeAlpha(std::string_view name) const {

@@ -50,6 +50,7 @@ class LayerTransforms {
   bool SetNodeColor(std::string_view name, const Vector3f& colour);
   void RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials, float alpha);
   void RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha);
+  void SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material, bool follows);
   std::optional<float> NodeAlpha(std::string_view name) const;
   bool SetNodeAlpha(std::string_view name, float alpha);
 

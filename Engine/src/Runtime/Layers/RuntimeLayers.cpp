@@ -20,6 +20,7 @@
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Text/TextAtlasImages.h"
 
 namespace zadaradud {
 namespace {
@@ -151,8 +152,8 @@ std::vector<std::string> RuntimeLayers::LayersBelow(const SceneNode& root) const
 void RuntimeLayers::EndLayer(const std::string& name) {
   generatedLayers_.erase(name);
   if (context_.texts->FindTextLayer(name)) {
-    RetireImage("runtime/text/" + name + "/atlas");
-    RetireImage("runtime/text/" + name + "/atlas_color");
+    RetireImage(TextAtlasName(name));
+    RetireImage(TextColorAtlasName(name));
   }
   context_.scripts->ForgetLayerScripts(name);
   context_.clocks->ForgetAnimations(name, context_.values->RetireValuesOf(name));

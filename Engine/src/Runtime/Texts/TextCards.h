@@ -1,6 +1,5 @@
 // How text layers are drawn: their cards, their materials, and whether they go through a chain of effects.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
+// Used by the thread that owns the scene. What is asked of a layer that isn't there does nothing.
 #pragma once
 
 #include <cstdint>
@@ -9,53 +8,44 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "Runtime/Layers/LayerRestorers.h"
+#include "Runtime/Texts/TextEffectGate.h"
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
 class SceneNode;
 class SceneRuntimeContext;
+class TextLayer;
 struct Image;
-struct SceneImageEffect;
-struct SceneMaterial;
-struct TextEffectGate;
+struct TextGlyphBuild;
 struct TextLayerRenderFrame;
 struct TextStyle;
 struct TextStyleUniforms;
-
-// What tells one set of text materials from another.
-struct TextMaterialKey {
-  bool distanceField = false;
-  bool outline = false;
-  bool blur = false;
-  bool dropShadow = false;
-  bool depthTest = false;
-  bool opaqueBackground = false;
-
-  friend bool operator==(const TextMaterialKey&, const TextMaterialKey&) = default;
-};
-
-struct TextMaterialSet {
-  std::shared_ptr<SceneMaterial> glyphMaterial;
-  std::shared_ptr<SceneMaterial> colorGlyphMaterial;
-  std::shared_ptr<SceneMaterial> backgroundFillMaterial;  // null without an opaque background
-};
 
 class TextCards {
  public:
   using MaterialFactory = std::function<std::optional<TextMaterialSet>(
       std::string_view layer, const TextMaterialKey& key, const TextStyleUniforms& style)>;
-  using BackgroundAlphaBinding = std::function<void(std::shared_ptr<SceneMaterial> material, bool attach)>;
+  using BackgroundAlphaBinding = TextEffectGate::BackgroundAlphaBinding;
 
   explicit TextCards(SceneRuntimeContext& context) : context_(context) {}
 
-  void SetTextMaterialFactory(MaterialFactory factory);
+  // For a layout that was adopted: the card and all that is as large, then atlases, glyphs and materials.
+  void ReshapeTextCard(std::string_view name, const TextLayer& layer, SceneNode* node);
+  void PublishTextGlyphs(const TextLayer& layer, const TextGlyphBuild& build, SceneNode* node);
+
+  // Materials for another style are loaded first (false when they can't be), and put in force only together with
+  // glyphs of their kind: distance fields and coverage can't be drawn by each other's shaders.
+  void SetTextMaterialFactory(MaterialFactory factory) { factory_ = std::move(factory); }
   bool PrepareTextMaterials(std::string_view layer, const TextMaterialKey& key, const TextStyleUniforms& style);
   void CommitTextMaterials(const std::string& layer, bool distanceField);
 
   void RegisterTextEffectGate(std::string layer, TextEffectGate gate);
+  const TextEffectGate* FindTextEffectGate(std::string_view layer) const { return Find(gates_, layer); }
   void RefreshTextEffectGate(const std::string& layer);
   void RefreshTextEffectGates(const SceneImageEffect& effect);  // of all layers that have the effect
   void SetTextBackgroundAlphaBinding(std::string_view layer, BackgroundAlphaBinding binding);
@@ -73,7 +63,12 @@ class TextCards {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
+  void WriteTextBackgroundUniforms(std::string_view layer);
+  void TakeBackgroundFill(const std::string& layer, TextEffectGate& gate, std::shared_ptr<SceneMaterial> staged);
+
   SceneRuntimeContext& context_;
+  StringMap<TextEffectGate> gates_;
+  MaterialFactory factory_;
 };
 
 }  // namespace zadaradud

@@ -1,45 +1,52 @@
 // The scene's text layers. A thread of its own lays texts out and draws their glyphs; the render thread queues a copy
 // of what changed, and takes finished layouts over once per frame.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "Runtime/Layers/LayerRestorers.h"
+#include "Runtime/Texts/TextWorker.h"
+#include "Scene/Text/BuildTextGlyphs.h"
+#include "Scene/Text/TextLayer.h"
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
 class DynamicValue;
 class OwnTextWrite;
 class SceneRuntimeContext;
-class TextLayer;
-struct TextLayerLayout;
-struct TextLayerState;
 
 class TextLayers {
  public:
-  explicit TextLayers(SceneRuntimeContext& context) : context_(context) {}
+  explicit TextLayers(SceneRuntimeContext& context, TextWorker::GlyphBuilder build = BuildTextGlyphs)
+      : context_(context), worker_(std::move(build)) {}
 
   void RegisterTextLayer(std::string name, TextLayerState state);  // measures it first
   void RegisterTextLayer(std::string name, TextLayerState state, const TextLayerLayout& layout);
   TextLayer* FindTextLayer(std::string_view name);                       // null for none
   std::optional<Vector2f> TextLayerCentre(std::string_view name) const;  // of its card, from the layer's origin
+
+  // The layer's text follows the value from its next change on, or with writeNow at once.
   void RegisterTextValue(std::string name, std::unique_ptr<DynamicValue> value, bool writeNow);
   void ApplyTextValueBindings();
   bool HasScriptedText() const;
-  bool SetNodeText(std::string_view name, std::string text);
+  bool SetNodeText(std::string_view name, std::string text);  // shows some frames later; false for no such layer
   std::string NodeText(std::string_view name) const;
 
+  // Once per frame: shows what is finished, and queues what changed.
   void PumpTextLayerCache();
   bool TextLayoutInFlight() const;
+  // False for a hidden layer whose picture nobody uses: it keeps its old glyphs until it is shown.
   bool TextLayerIsBeingPrepared(std::string_view name) const;
+  // Until all that was queued is built; the next pump shows it.
   void WaitForTextLayout();
   // Called by the worker after each layout. An empty one removes it.
   void SetContentWakeHandler(std::function<void()> handler);
@@ -52,8 +59,24 @@ class TextLayers {
  private:
   friend class OwnTextWrite;
 
+  struct Record {
+    TextLayer layer;
+    std::uint64_t queuedRevision = 0;
+  };
+  struct TextValueBinding {
+    std::string layer;
+    DynamicValue* value;  // of the context's values
+    std::uint64_t seenVersion;
+  };
+
+  void ApplyFinishedTextLayout(const FinishedTextLayout& finished);
+  void QueueTextJobs();
+
   SceneRuntimeContext& context_;
-  OwnTextWrite* ownTextWriteTop_ = nullptr;  // the innermost one
+  StringMap<Record> textLayers_;
+  std::vector<TextValueBinding> textValueBindings_;  // one per layer at most
+  OwnTextWrite* ownTextWriteTop_ = nullptr;          // the innermost one
+  TextWorker worker_;
 };
 
 // Stands around a call of the script that computes a layer's text. What the script assigns to that text meanwhile is

@@ -1,8 +1,21 @@
 #include "Runtime/Texts/TextScreenAnchor.h"
 
+#include <utility>
+
 #include "Runtime/Events/HostInput.h"
 
 namespace zadaradud {
+
+TextScreenAnchor ParseTextScreenAnchor(std::string_view word) {
+  using enum TextScreenAnchor;
+  static constexpr std::pair<std::string_view, TextScreenAnchor> kWords[] = {
+      {"center", Center},           {"top", Top},       {"topright", TopRight},     {"right", Right},
+      {"bottomright", BottomRight}, {"bottom", Bottom}, {"bottomleft", BottomLeft}, {"left", Left},
+      {"topleft", TopLeft}};
+  for (const auto& [known, anchor] : kWords)
+    if (known == word) return anchor;
+  return None;
+}
 
 Vector2f TextScreenAnchorOffset(TextScreenAnchor anchor, const PresentedMargins& margins) {
   const float middleX = (margins.left - margins.right) / 2;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "Utils/Linalg.h"
 
@@ -21,6 +22,9 @@ enum class TextScreenAnchor : std::int32_t {
   Left = 8,
   TopLeft = 9,
 };
+
+// "top", "bottomleft" and so on, in lower case; any other word is none.
+TextScreenAnchor ParseTextScreenAnchor(std::string_view word);
 
 // How far the text moves from its place on the canvas.
 Vector2f TextScreenAnchorOffset(TextScreenAnchor anchor, const PresentedMargins& margins);

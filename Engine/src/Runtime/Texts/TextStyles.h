@@ -1,6 +1,5 @@
 // Texts in the hands of scripts: their styles by the words of the scene format, and new text layers.
-//
-// Not built yet, only declared.
+// Every value goes as text: numbers with a point, vectors with blanks, switches as "0" or "1".
 #pragma once
 
 #include <cstdint>
@@ -9,6 +8,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace zadaradud {
 
@@ -17,6 +17,8 @@ class SceneRuntimeContext;
 struct TextLayerLayout;
 struct TextLayerState;
 
+inline std::string CreatedTextLayerName(std::int32_t id) { return "__we_text_" + std::to_string(id); }
+
 class TextStyles {
  public:
   using FontResolver = std::function<void(TextLayerState& state, std::string_view font)>;
@@ -24,9 +26,10 @@ class TextStyles {
 
   explicit TextStyles(SceneRuntimeContext& context) : context_(context) {}
 
-  void SetTextFontResolver(FontResolver resolver);
-  void SetTextLayerFactory(LayerFactory factory);
+  void SetTextFontResolver(FontResolver resolver) { fontResolver_ = std::move(resolver); }
+  void SetTextLayerFactory(LayerFactory factory) { layerFactory_ = std::move(factory); }
 
+  // Nothing, or false, for an unknown layer or member; a value that can't be used changes nothing.
   std::optional<std::string> NodeTextStyle(std::string_view layer, std::string_view member) const;
   bool SetNodeTextStyle(std::string_view layer, std::string_view member, std::string_view value);
 
@@ -40,6 +43,9 @@ class TextStyles {
 
  private:
   SceneRuntimeContext& context_;
+  FontResolver fontResolver_;
+  LayerFactory layerFactory_;
+  std::int32_t createdTextLayerCount_ = 0x40000000;  // their ids begin far from those of any document
 };
 
 }  // namespace zadaradud

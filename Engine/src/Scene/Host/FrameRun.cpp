@@ -54,6 +54,11 @@ void RenderHandler::runFrame() {
   if (SceneRuntimeContext* runtime = scene.runtime.get()) {
     runtime->Tick(step);
     runtime->texts->PumpTextLayerCache();
+    // The first frame may be the only one, and a clock must not show its placeholder in it.
+    if (!scene.firstFramePresented) {
+      runtime->texts->WaitForTextLayout();
+      runtime->texts->PumpTextLayerCache();
+    }
     for (const auto& [name, value] : runtime->media->TakeUserShortcutRequests()) main_.sendUserShortcut(name, value);
     drawable = followSceneChanges(scene);
   }

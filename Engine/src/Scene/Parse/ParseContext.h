@@ -29,6 +29,7 @@ class SoundManager;
 namespace fs {
 class VFS;
 }
+class FontFiles;
 class ParticleLayerImageSource;
 class ParticleSubSystem;
 class Scene;
@@ -36,7 +37,6 @@ class SceneMesh;
 class SceneNode;
 class WPShaderValueUpdater;
 struct LazyParseInputs;
-struct TextLayerRenderFrame;
 
 struct PassthroughCardShape {
   float halfWidth = 0, halfHeight = 0;      // in the node's units
@@ -114,9 +114,7 @@ struct ParseContext {
   bool buildingShadowVariant = false;  // this build makes such a variant
   std::shared_ptr<LazyParseInputs> shadowInputs;  // made when first needed
 
-  // Shared by the build's text layers, once the first of them needed it.
-  std::shared_ptr<const std::vector<std::uint8_t>> emojiFont;
-  bool emojiFontTried = false;
+  std::shared_ptr<FontFiles> fontFiles;  // made for the scene's first text layer
 };
 
 }  // namespace zadaradud

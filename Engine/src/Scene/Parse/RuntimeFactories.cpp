@@ -6,6 +6,7 @@
 #include "Scene/Parse/Layers/LoadLayerTemplate.h"
 #include "Scene/Parse/LazyParseContext.h"
 #include "Scene/Parse/PostProcessing/SceneGeneralFactory.h"
+#include "Scene/Parse/Texts/TextFactories.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Scene.h"
 
@@ -27,7 +28,7 @@ void InstallRuntimeFactories(const ParseContext& ctx, [[maybe_unused]] const Sce
 
   runtime.general->SetSceneGeneralFactory(SceneGeneralFactory{source, std::move(bloom), !ctx.objects->empty()});
 
-  // Not built yet: the font resolver and the factories of texts.
+  InstallTextFactories(runtime, source, ctx.fontFiles);
 }
 
 }  // namespace zadaradud

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "Runtime/Layers/EffectCards.h"
-#include "Runtime/Layers/EffectObjects.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Effects/BuildEffect.h"
+#include "Scene/Parse/Effects/ChainParts.h"
 #include "Scene/Parse/Effects/EffectBuffers.h"
 #include "Scene/Parse/Effects/UtilityEffects.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
@@ -58,14 +58,6 @@ void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const S
   chain.finalCamera = layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera;
 }
 
-// Keeps the place of an effect that couldn't be built, for scripts that count or name the layer's effects.
-void RegisterPlaceholder(ParseContext& ctx, const ImageLayer& layer, const WPImageEffect& effect) {
-  if (!ctx.scene->runtime || !ctx.getEffectUsed) return;
-  ctx.scene->runtime->effects->RegisterEffectObject(layer.plan.name, std::make_shared<SceneImageEffect>(),
-                                                    effect.instanceName.empty() ? effect.name : effect.instanceName, {},
-                                                    true);
-}
-
 // What scales the light's textures from the layer's size to the picture's.
 Vector2f PictureScale(ParseContext& ctx, const ImageLayer& layer, const SceneMaterial& material) {
   const std::vector<std::string>& textures = material.textures;
@@ -87,7 +79,7 @@ class ChainEffects {
   void addOwnEffects() {
     for (const WPImageEffect& effect : layer_.object.effects) {
       const auto made = add(effect, {.deferFog = layer_.fogComposite.has_value(), .listed = true});
-      if (!made) RegisterPlaceholder(ctx_, layer_, effect);
+      if (!made) RegisterEffectPlaceholder(ctx_, layer_.plan.name, effect);
       alwaysShown_ |= made && !effect.visibleScripted && !ctx_.getEffectUsed;
     }
     if (layer_.colourBlend)
@@ -102,13 +94,9 @@ class ChainEffects {
     add(fog, {.tinted = false});
   }
 
-  // Shows the layer as it is while scripts hide all of its effects.
   void addFallback() {
     if (alwaysShown_ || !(layer_.compose || layer_.keepsChain || layer_.hasEffects())) return;
-    std::optional<WPImageEffect> neutral = MakeColorBlendEffect(*ctx_.vfs, 0);
-    if (!neutral) return;
-    neutral->materials.front().combos.erase("BLENDMODE");
-    if (const auto made = add(*neutral, {.tinted = layer_.compose || layer_.keepsChain})) made->fallback = true;
+    AddClosingEffect(ctx_, owner_, position_++, layer_.compose || layer_.keepsChain);
   }
 
   bool addLight(const Vector2f& pictureScale) {
@@ -139,13 +127,6 @@ void ForgetPasses(const ParseContext& ctx, const SceneImageEffectLayer& chain) {
   for (std::size_t i = 0; i < chain.EffectCount(); ++i)
     for (const SceneImageEffectNode& pass : chain.GetEffect(i)->passes)
       ctx.shaderValueUpdater->ForgetNode(pass.node.get());
-}
-
-// Names the chain's camera and targets. Several objects of a document may claim the same id.
-std::string ChainKey(const Scene& scene, std::int32_t id, std::size_t objectIndex) {
-  std::string key = "__effect_layer_" + std::to_string(id);
-  while (scene.cameras.contains(key)) key += "_" + std::to_string(objectIndex);
-  return key;
 }
 
 void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::shared_ptr<SceneNode>& node,

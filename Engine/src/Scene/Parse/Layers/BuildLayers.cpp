@@ -17,6 +17,7 @@
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ParseSession.h"
 #include "Scene/Parse/Sounds/WPSoundParser.h"
+#include "Scene/Parse/Texts/LoadTextEntry.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPParticleObject.h"
 #include "Scene/Parse/wpscene/WPSoundObject.h"
@@ -80,13 +81,6 @@ bool LoadSoundEntry(ParseContext& ctx, std::size_t index, const json& object, co
   return true;
 }
 
-// The layer itself is made for what hangs on it.
-bool LoadEmptyEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan, const char* kind) {
-  TypedLayer(ctx, index, object, plan);
-  ReportLeftOut(plan, kind);
-  return true;
-}
-
 bool BuildKind(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::size_t index, const json& object,
                const EntryPlan& plan) {
   switch (plan.kind) {
@@ -99,7 +93,7 @@ bool BuildKind(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::s
     case EntryKind::Light:
       return LoadLightEntry(ctx, index, object, plan);
     case EntryKind::Text:
-      return LoadEmptyEntry(ctx, index, object, plan, "texts");
+      return LoadTextEntry(ctx, index, object, plan);
     case EntryKind::Model:
       return LoadModelEntry(ctx, index, object, plan);
     case EntryKind::Camera:

@@ -1,0 +1,153 @@
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <utility>
+
+#include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Texts/TextScreenAnchor.h"
+#include "Scene/Parse/Effects/UserEffectVisibility.h"
+#include "Scene/Parse/Effects/UtilityEffects.h"
+#include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
+#include "Scene/Parse/Texts/FontFiles.h"
+#include "Scene/Parse/Texts/TextEntry.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Scene.h"
+#include "Scene/Text/Fonts/SceneFonts.h"
+#include "Scene/Text/TextAlignment.h"
+#include "Scripting/IsSceneEventScript.h"
+
+namespace zadaradud {
+namespace {
+
+using wpscene::WPImageEffect;
+using wpscene::WPTextObject;
+
+constexpr std::int32_t kAdditiveBlending = 31;
+
+Vector2f Vec(const std::array<float, 2>& v) { return {v[0], v[1]}; }
+Vector3f Vec(const std::array<float, 3>& v) { return {v[0], v[1], v[2]}; }
+
+// These decide on glyphs and materials, so the user's change of one loads the scene again.
+void ResolveLoadOnlySettings(SceneRuntimeContext& runtime, TextEntry& text) {
+  const auto resolve = [&](const char* key, auto& value) {
+    const nlohmann::json& setting = wpscene::Member(text.json, key);
+    if (wpscene::HasAnyOf(setting, {"user"}) && !setting.contains("script"))
+      ResolveLoadOnlySceneSetting(runtime, setting, value);
+  };
+  resolve("outline", text.object.outline);
+  resolve("blur", text.object.blur);
+  resolve("dropshadow", text.object.dropShadow);
+  resolve("pointsize", text.object.pointSize);
+  resolve("maxwidth", text.object.maxWidth);
+}
+
+bool StartsVisible(const WPImageEffect& effect) {
+  return effect.visibleScripted ? InitialBoolSetting(effect.visibleSetting) : effect.visible;
+}
+
+bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
+  WPTextObject& object = text.object;
+  ResolveUserEffectVisibility(ctx, object.effects, text.plan.name);
+  std::erase_if(object.effects, [&ctx](const WPImageEffect& effect) {
+    const bool scriptsMayShow = effect.visibleScripted || (ctx.getEffectUsed && effect.visibleSetting.is_null());
+    return effect.materials.empty() || !(effect.visible || scriptsMayShow);
+  });
+
+  const bool blends = object.colorBlendMode != 0 && object.colorBlendMode != kAdditiveBlending;
+  const bool fog = ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled;
+  if (blends)
+    text.internalEffect = MakeColorBlendEffect(*ctx.vfs, object.colorBlendMode);
+  else if (fog)
+    text.internalEffect = MakeFogCompositeEffect(*ctx.vfs);
+  text.gate.forceComposite = text.internalEffect || object.ledSource;
+  text.gate.alwaysPadded = blends || fog || object.ledSource;
+  text.gate.paddingInUse = text.gate.alwaysPadded || object.opaqueBackground;
+  return !blends || text.internalEffect;
+}
+
+void ResolveText(SceneRuntimeContext* runtime, TextEntry& text) {
+  text.state.text = wpscene::SettingText(text.object.text);
+  const bool driven = wpscene::SettingIsDriven(text.object.text);
+  std::string script;
+  const bool scripted = wpscene::ReadText(text.object.text, "script", script) && !IsSceneEventScript(script);
+  if (!runtime || !(driven || scripted)) return;
+
+  nlohmann::json setting = text.object.text;
+  setting["value"] = text.state.text;
+  std::unique_ptr<DynamicValue> value = ResolveStringSetting(*runtime, setting, text.plan.name);
+  if (driven) {
+    text.state.text = value->toString();
+    text.liveText = std::move(value);
+  } else {
+    runtime->values->Own(std::move(value));  // its script runs, though it never gives a text
+  }
+}
+
+void ResolveFonts(ParseContext& ctx, TextEntry& text) {
+  if (!ctx.fontFiles) ctx.fontFiles = std::make_shared<FontFiles>(*ctx.vfs);
+  text.state.emojiFontData = ctx.fontFiles->EmojiFont();
+  const std::string font = wpscene::SettingText(text.object.font);
+  static_cast<TextFont&>(text.state) = ctx.fontFiles->ResolveTextFont(font.empty() ? kDefaultSceneFont : font);
+}
+
+void FillLayout(const WPTextObject& object, bool paddingApplies, TextLayerState& state) {
+  const auto rows = std::min<std::uint32_t>(object.maxRows, std::numeric_limits<std::int32_t>::max());
+  static_cast<TextLimits&>(state) = {object.maxWidth,  static_cast<std::int32_t>(rows), object.limitWidth,
+                                     object.limitRows, object.limitUseEllipsis,         object.blockAlign};
+  state.pointSize = object.pointSize;
+  state.padding = UsablePadding(Vec(object.padding));
+  state.paddingApplies = paddingApplies;
+  if (paddingApplies) state.appliedPadding = state.padding;
+  state.spacing = Vec(object.spacing);
+  state.horizontalAlign = TextHorizontalAlignWord(ParseTextHorizontalAlign(object.horizontalAlign));
+  state.verticalAlign = TextVerticalAlignWord(ParseTextVerticalAlign(object.verticalAlign));
+  if (ParseTextScreenAnchor(object.anchor) != TextScreenAnchor::None) state.anchor = object.anchor;
+}
+
+void FillLook(const WPTextObject& object, TextLayerState& state) {
+  state.style = {.outline = object.outline,
+                 .outlineThickness = object.outlineThickness,
+                 .outlineColor = Vec(object.outlineColor),
+                 .blur = object.blur,
+                 .blurSize = object.blurSize,
+                 .dropShadow = object.dropShadow,
+                 .dropShadowSize = object.dropShadowSize,
+                 .dropShadowOpacity = object.dropShadowOpacity,
+                 .dropShadowOffset = Vec(object.dropShadowOffset),
+                 .dropShadowColor = Vec(object.dropShadowColor)};
+  state.distanceField = object.msdf;
+  state.depthTest = object.depthTest != "disabled";
+  state.opaqueBackground = object.opaqueBackground;
+  state.backgroundColor = Vec(object.backgroundColor);
+  state.backgroundBrightness = object.backgroundBrightness;
+}
+
+}  // namespace
+
+bool DescribeText(ParseContext& ctx, TextEntry& text) {
+  const WPTextObject& object = text.object;
+  SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
+  if (!text.object.FromJson(text.json, *ctx.vfs)) return false;
+  if (runtime) ResolveLoadOnlySettings(*runtime, text);
+  if (!ChooseEffects(ctx, text)) return false;
+
+  TextEffectGate& gate = text.gate;
+  text.state.layerName = text.plan.name;
+  ResolveText(runtime, text);
+  ResolveFonts(ctx, text);
+  FillLayout(object, gate.paddingInUse || std::ranges::any_of(object.effects, StartsVisible), text.state);
+  FillLook(object, text.state);
+
+  gate.linked = ctx.emitterImageIds.contains(text.plan.id);
+  gate.depthTestAllowed = !ctx.orthographic;
+  gate.additiveGlyphs = object.colorBlendMode == kAdditiveBlending;
+  gate.currentKey = TextMaterialKeyOf(text.state, gate.depthTestAllowed);
+  if (object.perspective && ctx.orthographic) gate.directCamera = "global_perspective";
+  return true;
+}
+
+}  // namespace zadaradud

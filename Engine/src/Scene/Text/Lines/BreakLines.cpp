@@ -1,0 +1,116 @@
+#include "Scene/Text/Lines/BreakLines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <string>
+#include <utility>
+
+#include "Scene/Text/Lines/DecodeUtf8.h"
+#include "Scene/Text/Lines/EndWithEllipsis.h"
+#include "Scene/Text/TextLayerState.h"
+
+namespace zadaradud {
+namespace {
+
+bool IsBlankGlyph(const GlyphRun& glyph) { return IsBlank(glyph.codePoint); }
+
+class LineBreaker {
+ public:
+  LineBreaker(const TextLimits& limits, const ParagraphShaper& shape)
+      : shape_(shape),
+        width_(limits.limitWidth && std::isfinite(limits.maxWidth) ? std::max(limits.maxWidth, 0.0f) : 0),
+        rows_(limits.limitRows && limits.maxRows > 0 ? limits.maxRows : std::numeric_limits<std::size_t>::max()),
+        ellipsis_(limits.limitUseEllipsis),
+        justified_(limits.blockAlign) {}
+
+  // False when the rows are used up.
+  bool AddParagraph(std::u32string_view paragraph) {
+    if (lines_.size() == rows_) {
+      std::vector<GlyphRun>& last = lines_.back().glyphs;
+      while (ellipsis_ && !last.empty() && IsBlankGlyph(last.back())) last.pop_back();
+      return CutOff();
+    }
+    lines_.emplace_back();
+    paragraph_ = paragraph;
+    lineStart_ = 0;
+    for (const GlyphRun& glyph : shape_(paragraph)) {
+      if (!Crosses(glyph))
+        lines_.back().Append(glyph);
+      else if (lines_.size() < rows_)
+        WrapAt(glyph);
+      else
+        return CutOff();
+    }
+    return true;
+  }
+
+  std::vector<LineRun> Finish() {
+    if (justified_ && width_ > 0) JustifyWrappedLines(lines_, width_);
+    return std::move(lines_);
+  }
+
+ private:
+  bool Crosses(const GlyphRun& glyph) const {
+    const LineRun& line = lines_.back();
+    return width_ > 0 && !line.glyphs.empty() && !IsBlankGlyph(glyph) && width_ < line.advance + glyph.inkRight;
+  }
+
+  // The word that the glyph belongs to goes with it, unless that word is the whole line.
+  void WrapAt(const GlyphRun& glyph) {
+    LineRun& line = lines_.back();
+    LineRun next;
+    const auto blank = std::find_if(line.glyphs.rbegin(), line.glyphs.rend(), IsBlankGlyph);
+    if (blank != line.glyphs.rend()) {
+      std::for_each(blank.base(), line.glyphs.end(), [&next](const GlyphRun& moved) { next.Append(moved); });
+      line.glyphs.erase(blank.base() - 1, line.glyphs.end());
+      line.Remeasure();
+    }
+    line.wrapped = true;
+    next.Append(glyph);
+    lineStart_ = next.glyphs.front().cluster;
+    lines_.push_back(std::move(next));
+  }
+
+  bool CutOff() {
+    if (ellipsis_) lines_.back() = EndWithEllipsis(lines_.back(), paragraph_, lineStart_, width_, shape_);
+    return false;
+  }
+
+  const ParagraphShaper& shape_;
+  const float width_;  // 0: lines don't wrap
+  const std::size_t rows_;
+  const bool ellipsis_, justified_;
+  std::vector<LineRun> lines_;
+  std::u32string_view paragraph_;  // of the last line
+  std::size_t lineStart_ = 0;      // in it
+};
+
+}  // namespace
+
+std::vector<LineRun> BreakLines(std::string_view text, const TextLimits& limits, const ParagraphShaper& shape) {
+  std::u32string codePoints = DecodeUtf8(text);
+  if (codePoints.ends_with(U'\n')) codePoints.pop_back();
+  std::erase(codePoints, U'\r');
+
+  LineBreaker breaker(limits, shape);
+  for (std::u32string_view rest = codePoints;;) {
+    const std::size_t end = rest.find(U'\n');
+    if (!breaker.AddParagraph(rest.substr(0, end)) || end == rest.npos) return breaker.Finish();
+    rest.remove_prefix(end + 1);
+  }
+}
+
+void JustifyWrappedLines(std::span<LineRun> lines, float width) {
+  for (LineRun& line : lines) {
+    const auto blanks = line.wrapped ? std::ranges::count_if(line.glyphs, IsBlankGlyph) : 0;
+    if (blanks == 0) continue;
+    const float widening = (width - line.width()) / static_cast<float>(blanks);
+    for (GlyphRun& glyph : line.glyphs)
+      if (IsBlankGlyph(glyph)) glyph.advance += widening;
+    line.Remeasure();
+    line.inkRight = line.inkLeft + width;
+  }
+}
+
+}  // namespace zadaradud

@@ -1,0 +1,52 @@
+// A line of glyphs. x counts from the pen to the right, y from the baseline upwards.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+namespace zadaradud {
+
+// Where lines may break, and what justification widens.
+inline bool IsBlank(char32_t c) { return c == U' ' || c == U'\t'; }
+
+struct GlyphRun {
+  char32_t codePoint = 0;  // the first of those that it stands for
+  float advance = 0;       // with the letter spacing
+  std::uint8_t faceIndex = 0;
+  bool visible = false;  // without ink its box is all zeros
+  float inkLeft = 0, inkRight = 0, inkTop = 0, inkBottom = 0;
+  std::uint32_t glyphIndex = 0;
+  std::uint32_t cluster = 0;  // where the code point stands in its paragraph
+  float offsetX = 0, offsetY = 0;
+};
+
+struct LineRun {
+  std::vector<GlyphRun> glyphs;
+  float advance = 0;
+  float inkLeft = 0, inkRight = 0, inkTop = 0, inkBottom = 0;  // of all glyphs, and of the line's origin
+  bool wrapped = false;                                        // its paragraph goes on in the next line
+
+  float width() const { return inkRight - inkLeft; }
+
+  void Append(const GlyphRun& glyph) {
+    glyphs.push_back(glyph);
+    Extend(glyph);
+  }
+  // After its glyphs were changed.
+  void Remeasure() {
+    advance = inkLeft = inkRight = inkTop = inkBottom = 0;
+    for (const GlyphRun& glyph : glyphs) Extend(glyph);
+  }
+
+ private:
+  void Extend(const GlyphRun& glyph) {
+    inkLeft = std::min(inkLeft, advance + glyph.inkLeft);
+    inkRight = std::max(inkRight, advance + glyph.inkRight);
+    inkTop = std::max(inkTop, glyph.inkTop);
+    inkBottom = std::min(inkBottom, glyph.inkBottom);
+    advance += glyph.advance;
+  }
+};
+
+}  // namespace zadaradud
