@@ -86,14 +86,14 @@ result = run(lake, "--size", "64x36")
 assert result.returncode == 0 and "zorvane.png" in result.stdout, result
 assert read_png(os.path.join(folder, "zorvane.png"))[:2] == (64, 36)
 
-# A part that cannot be shown yet is named; the rest is shown.
+# A part that cannot be shown is named; the rest is shown.
 titled = os.path.join(folder, "titled")
 shutil.copytree(lake, titled)
 scene = json.load(open(os.path.join(titled, "scene.json")))
-scene["objects"].append({"id": 900, "name": "Title", "text": {"value": "Good morning"}, "origin": "0 0 0"})
+scene["objects"].append({"id": 900, "name": "Title", "text": "Good morning", "font": "fonts/lost.ttf", "origin": "0 0 0"})
 write(os.path.join(titled, "scene.json"), scene)
 result = run("snapshot", titled, "titled.png", "--size", "64x36")
-assert result.returncode == 0 and result.stderr.count("\n") == 1 and "(Title) is left out" in result.stderr, result
+assert result.returncode == 0 and result.stderr.count("\n") == 1 and "lost.ttf" in result.stderr, result
 os.remove(os.path.join(titled, "models", "mist.json"))
 result = run("snapshot", titled, "titled.png", "--size", "64x36")
 assert result.returncode == 0 and "cannot load model file models/mist.json" in result.stderr, result
