@@ -68,6 +68,7 @@ def lantern():
 for name, solid in {"hall": hall(), "lantern": lantern(),
                     "glass": Solid().turned((0, -6.3, 0), [(0.18, -0.23), (0.18, 0.25)], 6),
                     "floor": Solid().box((1.2, -0.1, (FRONT + BACK) / 2), (10.6, 0.2, FRONT - BACK + 0.8)),
-                    "sky": Solid().box((0, 0, -10), (90, 90, 90))}.items():
+                    # It stands close behind the columns, so that the moon's glow is seen in the hall and not outside.
+                    "sky": Solid().box((2, 0, -8), (12.4, 30, 24.4))}.items():
     with open(f"{MODELS}/{name}.mdl", "wb") as file:
         file.write(solid.mdl(f"materials/{name}.json"))

@@ -1,6 +1,7 @@
-"""Models without bones, put together from boxes and turned shapes."""
+"""Models, put together from boxes and turned shapes."""
 import math
-import struct
+
+from write_mdl import model_bytes
 
 
 class Solid:
@@ -35,13 +36,13 @@ class Solid:
                           [(out * math.sin(a), up, out * math.cos(a)) for a, _, _ in ring])
         return self
 
-    def mdl(self, material):
-        def sized(data): return struct.pack("<I", len(data)) + data
+    def mesh(self, material):
+        """As write_mdl.py describes one."""
         numbers = {}
-        corners = [numbers.setdefault(struct.pack("<8f", *self.vertices[corner], 0, 0), len(numbers))
-                   for corner in self.corners]
-        bounds = [extreme(vertex[axis] for vertex in self.vertices) for extreme in (min, max) for axis in range(3)]
-        place_normal_coordinates = 0x1 | 0x2 | 0x8
-        return (b"MDLV0017\0" + struct.pack("<3I", place_normal_coordinates, 1, 1) + material.encode() + b"\0" +
-                struct.pack("<I6fI", 0, *bounds, place_normal_coordinates) + sized(b"".join(numbers)) +
-                sized(struct.pack(f"<{len(corners)}H", *corners)) + b"\0")
+        corners = [numbers.setdefault(self.vertices[corner], len(numbers)) for corner in self.corners]
+        return {"material": material, "positions": [vertex[:3] for vertex in numbers],
+                "normals": [vertex[3:] for vertex in numbers], "coordinates": len(numbers) * [[0, 0]],
+                "triangles": [corners[i:i + 3] for i in range(0, len(corners), 3)]}
+
+    def mdl(self, material):
+        return model_bytes({"meshes": [self.mesh(material)]})

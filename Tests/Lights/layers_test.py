@@ -2,7 +2,7 @@
 import unittest
 
 from rays import Card, Light, Scene
-from stage import UNCHANGING_EFFECT, Stage, png
+from stage import UNCHANGING_EFFECT, Stage, model_bytes, png
 
 PAINT = 0.8, 0.6, 0.4
 EYE = dict(eye=(2, 3, 6), center=(0, 0, 0))
@@ -44,6 +44,19 @@ class Layers(Stage):
                 with self.subTest(name, way=way):
                     self.assert_shows(self.play(scene), scene)
                     self.assertGreater(scene.seen[0, False], 1000)
+
+    def test_a_puppet_is_lit_where_its_bones_have_moved_it(self):
+        corners = [(x, y) for y in (-1, 1) for x in (-1, 1)]
+        mesh = {"positions": [(32 * x, 24 * y, 0) for x, y in corners], "triangles": [[0, 1, 2], [2, 1, 3]], "bones": 4 * [0],
+                "coordinates": [((1 + x) / 2, (1 - y) / 2) for x, y in corners]}
+        files = {"models/card1.json": {"material": "materials/card1.json", "puppet": "models/moved.mdl"},
+                 "models/moved.mdl": model_bytes({"meshes": [mesh], "bones": [{}],
+                                                  "animations": [{"tracks": [2 * [[-30, -16, 0]]]}]})}
+        for way in WAYS[:2]:
+            with self.subTest(way=way):
+                puppet = Card((100, 70, 0), (64, 48), PAINT, animationlayers=[{"id": 1, "animation": 1}], **way)
+                self.assert_shows(self.play(Scene([puppet], [lamp()], files=files)),
+                                  Scene([Card((70, 54, 0), (64, 48), PAINT)], [lamp()]))
 
     def test_a_scene_that_declares_no_lights_has_the_four_older_ones(self):
         scene = Scene([wall()], [Light("point", (25 + 35 * i, 30 + 20 * i, 20), colour=(i / 3, 1 - i / 3, 0.5), radius=70,

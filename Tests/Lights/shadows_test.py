@@ -4,7 +4,7 @@ import unittest
 
 from layers_test import QUARTERS, quarters
 from rays import Box, Card, Light, Scene
-from stage import UNCHANGING_EFFECT, Stage
+from stage import UNCHANGING_EFFECT, Solid, Stage, model_bytes
 
 EYE = dict(eye=(1, 5, 7), center=(0, 0, 0))
 SUN = dict(towards=(0.6, -1, 0.35), shadow=True)
@@ -69,6 +69,19 @@ class Shadows(Stage):
     def test_a_shadow_falls_on_a_layer_after_its_effects(self):
         self.assert_shadows(canvas(Light("lpoint", (45, 75, 45), radius=300, shadow=True), effects=UNCHANGING_EFFECT),
                             [(0, 5)])
+
+    def test_a_bent_model_throws_its_bent_shadow(self):
+        lamp = Light("lspot", (-3, 5, -2), (3, -3, 2), radius=16, cone=(30, 40), shadow=True)
+        # The second bone moves the upper box aside, and turns it on its side.
+        lower, upper = ((0, 0.5, 0), (0.6, 1, 0.6)), ((0, 0, 0), (0.4, 1.6, 0.4))
+        mesh = Solid().box(*lower).box(*upper).mesh("materials/box1.json")
+        bent = model_bytes({"meshes": [{**mesh, "bones": 24 * [0] + 24 * [1]}], "bones": [{}, {}],
+                            "animations": [{"tracks": [2 * [[]], 2 * [[1, 1.6, 0, 0, 0, math.pi / 2]]]}]})
+        played = Scene([floor()], [lamp], **EYE, files={"models/bent.mdl": bent}, objects=[
+            {"id": 99, "model": "models/bent.mdl", "animationlayers": [{"id": 1, "animation": 1, "visible": True}]}])
+        expected = Scene([floor(), Box(*lower), Box((1, 1.6, 0), (1.6, 0.4, 0.4))], [lamp], **EYE)
+        self.assert_shows(self.play(played), expected)
+        self.assertGreater(expected.shadowed[0, 0], 60)
 
     def test_a_cookie_and_a_shadow_go_together_and_the_cookie_stays_without_shadows(self):
         projector = Light("lspot", (-3, 4, -2), (3, -3, 2), radius=16, shadow=True, cookie=quarters)

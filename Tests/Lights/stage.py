@@ -13,11 +13,13 @@ import zlib
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Fixtures"))
 from plain_mdl import Solid
+from write_mdl import model_bytes
 
 WIDTH, HEIGHT = 160, 120
 PATIENCE = float(os.environ.get("PATIENCE", 300))  # seconds
 
 MODEL_VERTEX = """
+#include "util/bending.h"
 attribute vec3 a_Position;
 attribute vec3 a_Normal;
 uniform mat4 g_ModelMatrix;
@@ -26,8 +28,8 @@ varying vec3 v_Place;
 varying vec3 v_Normal;
 varying vec3 v_Screen;
 void main() {
-	v_Place = mul(vec4(a_Position, 1.0), g_ModelMatrix).xyz;
-	v_Normal = mul(vec4(a_Normal, 0.0), g_ModelMatrix).xyz;
+	v_Place = mul(vec4(bentPlace(a_Position), 1.0), g_ModelMatrix).xyz;
+	v_Normal = mul(vec4(bentDirection(a_Normal), 0.0), g_ModelMatrix).xyz;
 	gl_Position = mul(vec4(v_Place, 1.0), g_ViewProjectionMatrix);
 	v_Screen = gl_Position.xyw;
 }
