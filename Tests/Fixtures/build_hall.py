@@ -47,6 +47,7 @@ def hall():
         stone.box((x, EAVES + 0.1, (FRONT + BACK) / 2), (1.1, 0.2, FRONT - BACK))
     arch(stone, lambda a, y, c: (a, y, (FRONT + BACK) / 2 + c), NAVE - 0.4, EAVES, 10, (FRONT - BACK) / 2, 14)
     stone.box((-NAVE, 8.2, (FRONT + BACK) / 2), (0.7, 3.8, FRONT - BACK))
+    stone.box((0, 10.2, (FRONT + BACK) / 2), (2 * NAVE + 1, 0.4, FRONT - BACK))
     stone.box((AISLE, 3.2, (FRONT + BACK) / 2), (0.4, 6.4, FRONT - BACK))
     stone.box(((NAVE + AISLE) / 2, EAVES + 0.3, (FRONT + BACK) / 2), (AISLE - NAVE, 0.2, FRONT - BACK))
     # The far wall, with a gate.

@@ -48,7 +48,7 @@ class Layers(Stage):
     def test_a_puppet_is_lit_where_its_bones_have_moved_it(self):
         corners = [(x, y) for y in (-1, 1) for x in (-1, 1)]
         mesh = {"positions": [(32 * x, 24 * y, 0) for x, y in corners], "triangles": [[0, 1, 2], [2, 1, 3]], "bones": 4 * [0],
-                "coordinates": [((1 + x) / 2, (1 - y) / 2) for x, y in corners]}
+                "material": "materials/card1.json", "coordinates": [((1 + x) / 2, (1 - y) / 2) for x, y in corners]}
         files = {"models/card1.json": {"material": "materials/card1.json", "puppet": "models/moved.mdl"},
                  "models/moved.mdl": model_bytes({"meshes": [mesh], "bones": [{}],
                                                   "animations": [{"tracks": [2 * [[-30, -16, 0]]]}]})}

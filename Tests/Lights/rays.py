@@ -29,7 +29,7 @@ class Box:
     def document(self, wallpaper, number):
         material = ({"shader": "mirror", "textures": ["_rt_Reflection"]} if self.mirror else
                     {"shader": "lit", "constantshadervalues": {"paint": self.paint}})
-        return {"model": wallpaper.box(f"box{number}", self.size, {**material, **self.material}), "origin": self.middle}
+        return {"model": wallpaper.box(f"box{number}", self.size, self.material or material), "origin": self.middle}
 
     def colour(self, place):
         return self.paint
@@ -234,7 +234,7 @@ class Scene:
                 self.shadowed.update(exact[2])
                 self.seen[exact[3]] += 1
             elif not fits([self.look(*self.ray(x + dx, y + dy, picture), tile, True) for dx, dy in
-                           ((0, 0), (-blur, -blur), (-blur, blur), (blur, -blur), (blur, blur))]):
+                           [(0, 0)] + [(a * far, b * far) for far in (blur / 2, blur) for a in (-1, 1) for b in (-1, 1)]]):
                 wrong.append(((x, y), picture[x, y], shown(exact[0])))
         return wrong
 

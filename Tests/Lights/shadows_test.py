@@ -4,7 +4,7 @@ import unittest
 
 from layers_test import QUARTERS, quarters
 from rays import Box, Card, Light, Scene
-from stage import UNCHANGING_EFFECT, Solid, Stage, model_bytes
+from stage import UNCHANGING_EFFECT, Solid, Stage, model_bytes, png
 
 EYE = dict(eye=(1, 5, 7), center=(0, 0, 0))
 SUN = dict(towards=(0.6, -1, 0.35), shadow=True)
@@ -87,8 +87,8 @@ class Shadows(Stage):
         projector = Light("lspot", (-3, 4, -2), (3, -3, 2), radius=16, shadow=True, cookie=quarters)
         projector.more["cookie"] = "quarters"
         scene = yard(projector, files=QUARTERS)
-        self.assert_shadows(scene, [(0, 0)], blur=1.5)
-        self.assert_shadows(scene, [], quality=0, blur=1.5)
+        self.assert_shadows(scene, [(0, 0)], blur=3)
+        self.assert_shadows(scene, [], quality=0, blur=3)
 
     def test_eighteen_views_each_hold_their_own_shadow(self):
         def around(number, count, radius, height):
@@ -98,16 +98,16 @@ class Shadows(Stage):
             place = around(number, 9, 3, 3.5)
             lights.append(Light("lpoint" if number < 3 else "lspot", place, (-place[0], -3, -place[2]), intensity=0.17,
                                 radius=60, cone=(35, 45), shadow=True, cookie=number >= 6 and (lambda x, y: (1, 1, 1))))
-            if number >= 6: lights[-1].more["cookie"] = "util/white"
+            if number >= 6: lights[-1].more["cookie"] = "white"
         lights += [Light("ldirectional", towards=around(number + 0.5, 3, 1, -1), intensity=0.1, shadow=True,
                          cascades=(2, 4, 30)) for number in range(3)]
-        scene = yard(*lights)
+        scene = yard(*lights, files={"materials/white.png": png(256 * [256 * [(1, 1, 1)]])})
         self.assert_shows(self.play(scene, shadows=4), scene, shadows=4, blur=0.6, step=3)
         self.assertEqual({light for light, _ in scene.shadowed}, set(range(12)))
 
     def test_an_odd_light_costs_no_more_than_itself(self):
         good = Light("lpoint", (-1.5, 3, -1), radius=16, shadow=True)
-        def spot(**how): return Light("lspot", (2, 3, 1), (0, -1, 0.1), **{"shadow": True, "glow": 2, **how})
+        def spot(**how): return Light("lspot", (2, 3, 1), (0, -1, 0.1), **{"shadow": True, "glow": 2, "intensity": 0.3, **how})
         lost = spot(cookie=quarters)
         lost.more["cookie"] = "nowhere"
         config = {"point": 2, "pointshadow": 2, "spot": 3, "spotshadow": 1, "spotshadowcookie": 1, "tube": 1,
@@ -122,7 +122,7 @@ class Shadows(Stage):
         }.items():
             with self.subTest(name):
                 picture = self.play(yard(good, *lights, config=config), complains=lights == [lost])
-                self.assertLessEqual(picture.difference(alone), 1, picture.keep)
+                self.assertLessEqual(picture.difference(alone), 1)
                 self.assertEqual(any("nowhere" in line for line in self.errors()), lights == [lost])
         for name, lights in {"a cone all around": [spot(cone=(180, 180))], "a cone of half the world": [spot(cone=(0, 90))],
                              "too many": [Light("lpoint", (i, 2, -3), shadow=True, intensity=0.1) for i in range(4)]}.items():

@@ -21,7 +21,7 @@ void main() {
 	vec3 color = mix(vec3(0.26, 0.27, 0.3) + 0.05 * vein, vec3(0.56, 0.54, 0.5) - 0.06 * vein, 0.5 + 0.5 * side.x * side.y);
 
 	vec3 towardsEye = TowardsEye(v_Place);
-	vec3 lit = LitSurface(v_Place, color, vec3(0.0, 1.0, 0.0), towardsEye, 0.45, 0.0);
+	vec3 lit = LitSurface(v_Place, color, vec3(0.0, 1.0, 0.0), towardsEye, 0.8, 0.0);
 	// The mirror's picture stands on its head already. No slab is quite even.
 	vec2 mirrored = v_Screen.xy / v_Screen.z * 0.5 + 0.5 + vec2(0.004, 0.01) * (cloud - 0.5);
 	float grazing = 1.0 - saturate(towardsEye.y);
