@@ -14,6 +14,7 @@
 
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/TestValidation.h"
+#include "Scripting/Engine/TestPatience.h"
 #include "TestShow.h"
 
 namespace {
@@ -62,6 +63,7 @@ json StateOf(const TestShow& show) {
 }  // namespace
 
 int main() {
+  const zadaradud::testing::PatientScripts patient;
   tev_set_log_callback(Hear);
   tev_set_scene_on_demand_enabled(true);
   tev_set_scene_display_framing_enabled(true);

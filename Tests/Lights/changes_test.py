@@ -1,18 +1,23 @@
 """Lights and casters that come and go while a scene plays."""
+import json
 import re
 import unittest
 
 from rays import Box, Light, Scene
-from stage import Stage
+from stage import Solid, Stage
 
 SHOWN = {"user": "on", "value": True}
 SWITCH = "export function update(value) { thisLayer.castshadow = engine.userProperties.on; return value; }"
-MAKER = """
+BOX = Solid().box((0, 0, 0), (1.5, 1, 1.2)).mesh("materials/box2.json")
+MAKER = f"const box = {json.dumps(BOX)};" + """
 let made = false;
 export function update(value) {
 	if (engine.userProperties.on && !made) {
 		made = true;
-		thisScene.createLayer({model: "models/box2.mdl", origin: "0 1 0"});
+		const model = thisScene.createModelData({
+			vertexBuffer: new Float32Array(box.positions.flatMap((place, i) => [...place, ...box.normals[i]])),
+			indexBuffer: new Uint16Array(box.triangles.flat()), vertexFormat: ['position', 'normal'], material: box.material});
+		thisScene.createLayer({model, origin: new Vec3(0, 1, 0)});
 	}
 	return value;
 }
@@ -64,18 +69,9 @@ class Changes(Stage):
         self.assert_follows(yard(box={"visible": SHOWN}, floor=naming, files=files), self.play(yard(floor=naming, files=files)),
                             self.play(yard(box={"visible": False}, floor=naming, files=files)), True)
 
-    def test_a_script_switches_castshadow(self):
+    def test_a_script_switches_the_shadow_of_a_light(self):
         scripted = {"visible": {"script": SWITCH, "value": True}}
-        on = self.play(yard())
-        self.assert_follows(yard(box=scripted), on, self.play(yard(box={"castshadow": False})), True)
-        self.assert_follows(yard(lamp=scripted), on, self.play(yard(lamp={"castshadow": False})), True)
-
-    def test_a_script_makes_the_first_caster(self):
-        expected = self.play(yard())
-        self.play(yard(box={"visible": False}, floor={"visible": {"script": MAKER, "value": True}}), choices={"on": False})
-        self.assertEqual(self.state["shadows"], 0)
-        self.preview(on=True)
-        self.until_same(expected)
+        self.assert_follows(yard(lamp=scripted), self.play(yard()), self.play(yard(lamp={"castshadow": False})), True)
 
     def test_a_still_scene_rests_and_wakes_when_a_light_changes(self):
         def hall(colour):

@@ -177,9 +177,10 @@ class Stage(unittest.TestCase):
 
     def play(self, scene, samples=0, shadows=2, volumetrics=2, reflection=True, post=2, size=(WIDTH, HEIGHT), scaling=1,
              pan=0.5, choices={}, complains=False):
-        """The first picture."""
+        """The first picture of a scene, or of a wallpaper's folder."""
         self.log, self.size = [], size
-        self.ask(play=Wallpaper(scene).folder + "/project.json", size=list(size), scaling=scaling, pan=pan, choices=choices,
+        wallpaper = scene if isinstance(scene, str) else Wallpaper(scene).folder
+        self.ask(play=wallpaper + "/project.json", size=list(size), scaling=scaling, pan=pan, choices=choices,
                  quality=[samples, shadows, volumetrics, reflection, post], cache=folder.name + "/cache")
         picture = self.until(lambda picture: True)
         if not complains: self.assertEqual(self.errors(), [])
