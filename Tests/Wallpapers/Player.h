@@ -30,6 +30,8 @@ class Player {
   // What the screen shows once so many frames were drawn. Empty when nothing comes; `problem` tells why.
   Picture picture(unsigned frames = 3);
   std::string problem() const;
+  unsigned framesDrawn() const { return static_cast<unsigned>(host_.surfaceHealth().framesDrawn); }
+  bool rests() const { return host_.sceneUpdateKind() == 1; }  // only where scenes are drawn on demand
   // Tells the wallpaper what the user changes while it plays. For a choice it is loaded again, a preview changes it as
   // it plays.
   void choose(const std::string& choices);

@@ -22,6 +22,7 @@
 #include "Scene/Parse/Materials/LayerTextureRef.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ParseSession.h"
+#include "Scene/Parse/Particles/LoadParticleEntry.h"
 #include "Scene/Parse/PostProcessing/Bloom.h"
 #include "Scene/Parse/PostProcessing/CameraFade.h"
 #include "Scene/Parse/PostProcessing/ColourOptions.h"
@@ -38,6 +39,7 @@
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPScene.h"
+#include "Scene/Particle/ParticleSystem.h"
 #include "Scene/Scene.h"
 #include "Scene/Uniforms/WPShaderValueUpdater.h"
 #include "Utils/Log.h"
@@ -73,6 +75,7 @@ std::shared_ptr<Scene> MakeScene(const SceneParseRequest& request, const fs::VFS
   scene->sourcePath = request.sourcePath;
   scene->imageSource = std::make_unique<RuntimeImageSource>(std::make_unique<WPTexImageParser>(&vfs, ProbeClip));
   scene->shaderValueUpdater = std::make_unique<WPShaderValueUpdater>(*scene, std::chrono::system_clock::now);
+  scene->particles = std::make_shared<ParticleSystem>(*scene);
   scene->quad.submeshes->push_back(MakeQuad(kFullQuadPositions, kFullQuadCoordinates));
   scene->usesPerspectiveCamera = perspective;
   scene->followsSurface = perspective;
@@ -217,6 +220,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   ApplyDefaultDepthTarget(ctx);
   AddVolumetricLight(ctx);
   RunQueued(ctx.deferredWork);
+  PrewarmParticles(ctx);
 
   // Post-processing, in the order drawn.
   const std::shared_ptr<BloomBindings> bloomBindings = AddBloom(ctx, general, bloom);

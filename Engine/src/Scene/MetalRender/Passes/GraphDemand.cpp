@@ -29,6 +29,13 @@ bool ShowsPublishedImage(IImageParser& images, const ScenePassDescription& pass)
   });
 }
 
+// They ask for frames themselves while any of them lives, and show no sheet when none does.
+bool DrawsParticles(const SceneMesh& mesh) {
+  if (mesh.submeshes->empty() || mesh.submeshes->front().vertexArrays.empty()) return false;
+  const SceneVertexArray& vertices = mesh.submeshes->front().vertexArrays.front();
+  return vertices.GetOption("PRENDER_SPRITE") || vertices.GetOption("PRENDER_ROPE");
+}
+
 }  // namespace
 
 std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared) {
@@ -38,7 +45,7 @@ std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& 
     inputs |= shader_input::kRuntimeImage;
   const bool animated =
       std::ranges::any_of(prepared.spriteAnimations, [](const auto& slot) { return slot.second.frames.size() > 1; });
-  if (animated) inputs |= shader_input::kSpriteSheet;
+  if (animated && !DrawsParticles(*pass.node->mesh)) inputs |= shader_input::kSpriteSheet;
   const MeshUpdate update = pass.node->mesh->update;
   if (update == MeshUpdate::Growing)
     inputs |= shader_input::kGrowingMesh;

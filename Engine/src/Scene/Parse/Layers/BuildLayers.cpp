@@ -16,10 +16,10 @@
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/ParseSession.h"
+#include "Scene/Parse/Particles/LoadParticleEntry.h"
 #include "Scene/Parse/Sounds/WPSoundParser.h"
 #include "Scene/Parse/Texts/LoadTextEntry.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
-#include "Scene/Parse/wpscene/WPParticleObject.h"
 #include "Scene/Parse/wpscene/WPSoundObject.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
@@ -50,23 +50,10 @@ void IgnoreCursor(const ParseContext& ctx, const EntryPlan& plan) {
   if (ctx.scene->runtime) ctx.scene->runtime->cursor->SetNodeCursorTarget(plan.name, false, false, false);
 }
 
-void ReportLeftOut(const EntryPlan& plan, const char* kind) {
-  ZLOG_ERROR("object %d (%s) is left out: %s can't be shown yet", plan.id, plan.name.c_str(), kind);
-}
-
 // Objects are known by their ids: one that would show something and has none is a slip of its author.
 void ReportMissingId(const json& object, const EntryPlan& plan) {
   if (plan.id == 0 && plan.kind != EntryKind::None && plan.kind != EntryKind::Plain && !StaticallyHidden(object))
     ZLOG_ERROR("object 0 (%s) is left out: its id is missing or no whole number", AuthoredName(object).c_str());
-}
-
-bool LoadParticleEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
-  wpscene::WPParticleObject particles;
-  if (!particles.FromJson(object, *ctx.vfs)) return false;
-  TypedLayer(ctx, index, object, plan).node->drawFlags.sortClass = 1;
-  IgnoreCursor(ctx, plan);
-  ReportLeftOut(plan, "particles");
-  return true;
 }
 
 bool LoadSoundEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {

@@ -9,6 +9,7 @@
 #include "Scene/Parse/Layers/ImageLayer.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
+#include "Scene/Particle/Pictures/TexelRgba.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
@@ -18,50 +19,14 @@ namespace {
 
 constexpr int kMostCells = 256;  // a side
 
-// The alpha of a texel; 0 beyond the end of the data.
-class AlphaReader {
- public:
-  static bool Reads(TextureFormat format) {
-    return format == TextureFormat::Rgba8 || format == TextureFormat::Dxt3 || format == TextureFormat::Dxt5;
-  }
-
-  AlphaReader(const ImageData& level, TextureFormat format) : level_(level), format_(format) {}
-
-  std::uint8_t at(int x, int y) const {
-    if (format_ == TextureFormat::Rgba8) {
-      const std::int64_t texel = (std::int64_t(y) * level_.width + x) * 4;
-      return texel + 4 <= level_.byteSize ? level_.pixels[texel + 3] : 0;
-    }
-    const std::int64_t start = (std::int64_t(y / 4) * ((level_.width + 3) / 4) + x / 4) * 16;
-    if (start + 16 > level_.byteSize) return 0;
-    const std::uint8_t* const block = &level_.pixels[start];
-    const int texel = (y % 4) * 4 + x % 4;
-    return format_ == TextureFormat::Dxt3 ? Plain(block, texel) : Interpolated(block, texel);
-  }
-
- private:
-  static std::uint8_t Plain(const std::uint8_t* block, int texel) {
-    return static_cast<std::uint8_t>((block[texel / 2] >> (texel % 2 * 4) & 15) * 17);
-  }
-
-  static std::uint8_t Interpolated(const std::uint8_t* block, int texel) {
-    std::uint64_t codes = 0;
-    for (int i = 0; i < 6; ++i) codes |= std::uint64_t(block[2 + i]) << (8 * i);
-    const int code = static_cast<int>(codes >> (3 * texel) & 7), first = block[0], second = block[1];
-    if (code < 2) return block[code];
-    if (first > second) return static_cast<std::uint8_t>(((8 - code) * first + (code - 1) * second) / 7);
-    if (code >= 6) return code == 6 ? 0 : 255;
-    return static_cast<std::uint8_t>(((6 - code) * first + (code - 1) * second) / 5);
-  }
-
-  const ImageData& level_;
-  TextureFormat format_;
-};
+bool HasAlpha(TextureFormat format) {
+  return format == TextureFormat::Rgba8 || format == TextureFormat::Dxt3 || format == TextureFormat::Dxt5;
+}
 
 // Empty for a picture whose outline changes or can't be read.
 NodeHitMask MaskOf(const Image& image) {
   const ImageHeader& header = image.header;
-  if (header.isClip || header.isSpriteSheet || !AlphaReader::Reads(header.format)) return {};
+  if (header.isClip || header.isSpriteSheet || !HasAlpha(header.format)) return {};
   if (image.slots.empty() || image.slots[0].levels.empty()) return {};
   const ImageData& level = image.slots[0].levels[0];
   if (!level.pixels || level.width <= 0 || level.height <= 0) return {};
@@ -74,11 +39,13 @@ NodeHitMask MaskOf(const Image& image) {
   mask.width = static_cast<std::uint32_t>((width + step - 1) / step);
   mask.height = static_cast<std::uint32_t>((height + step - 1) / step);
   mask.cells.reserve(std::size_t(mask.width) * mask.height);
-  const AlphaReader alpha(level, header.format);
+  const auto alphaAt = [&](int x, int y) {
+    return static_cast<std::uint8_t>(TexelRgba(level, header.format, x, y) >> 24);
+  };
   for (int y = half; mask.cells.size() < std::size_t(mask.width) * mask.height; y += step)
     for (std::uint32_t column = 0; column < mask.width; ++column)
       mask.cells.push_back(
-          alpha.at(std::min(width - 1, half + step * static_cast<int>(column)), std::min(height - 1, y)));
+          alphaAt(std::min(width - 1, half + step * static_cast<int>(column)), std::min(height - 1, y)));
   return mask;
 }
 

@@ -14,6 +14,7 @@
 #include "Scene/Parse/Layers/LayerVideos.h"
 #include "Scene/Parse/Materials/DrivenMaterialConstants.h"
 #include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/Particles/MakeParticleImageSource.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Uniforms/WPShaderValueUpdater.h"
@@ -63,6 +64,15 @@ void AnimatePuppet(ParseContext& ctx, const ImageLayer& layer, ParsedLayer& pars
   StartPuppet(ctx, parsed, layer.puppet->model, WPPuppetLayer::CompositionKind::Image, layer.object.animationLayers,
               layer.object.animationLayerJson);
   OfferToParticles(ctx, parsed, layer.puppet->model);
+}
+
+void LinkToParticles(ParseContext& ctx, const ImageLayer& layer, const ParsedLayer& parsed) {
+  if (layer.plan.id == 0) return;
+  ParseContext::ParticleLinkTarget& target = ctx.particleLinkTargets[layer.plan.id];
+  target.node = parsed.node;
+  if (!ctx.emitterImageIds.contains(layer.plan.id)) return;
+  target.imageSource = MakeParticleImageSource(ctx, parsed.node, layer.plan.name, layer.size.Cast<double>(), layer.puppet ? &layer.puppet->model : nullptr,
+                                               parsed.puppetLayer, layer.object.instanced);
 }
 
 // The node stays, for its children.
@@ -115,7 +125,7 @@ bool LoadImageEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
   SetDrawFlags(layer, *node);
   AnimatePuppet(ctx, layer, parsed);
   RegisterMaterials(ctx, layer, parsed);
-  if (plan.id != 0) ctx.particleLinkTargets[plan.id].node = node;
+  LinkToParticles(ctx, layer, parsed);
 
   if (!layer.needsChain) {
     node->SetCamera(layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera);

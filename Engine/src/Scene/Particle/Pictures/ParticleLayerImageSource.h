@@ -45,7 +45,8 @@ struct ParticleImageSample {
 
 // The visible pixels of an image, puppet or text layer, for "layerimage" emitters. The layer's builder fills the
 // surfaces and the hooks; the emitters share the source and use it on the thread that steps the particles.
-struct ParticleLayerImageSource {
+class ParticleLayerImageSource {
+ public:
   using Hook = std::function<void(ParticleLayerImageSource&)>;
 
   // Before every emission: follows the layer, and samples anew when a surface has another size or, with

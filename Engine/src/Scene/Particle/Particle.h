@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cmath>
+
+#include "Utils/Linalg.h"
+
+namespace zadaradud {
+
+// One particle, in the space that its sub-system simulates in. A dead one keeps its slot until an emitter needs it.
+struct Particle {
+  Vector3f position;
+  float lifetime = 1;  // seconds left
+  // These three return to their initial values in every step, before the operators run.
+  Vector3f color{1, 1, 1};
+  float alpha = 1;
+  float size = 1;  // across
+  float initLifetime = 1;
+  Vector3f velocity;
+  Vector3f rotation;  // radians; z turns a sprite in its plane
+  Vector3f initColor{1, 1, 1};
+  float initAlpha = 1;
+  float initSize = 1;
+  bool justSpawned = true;  // until the end of its first step
+  float random = 0;         // in [0, 1): its place within the ranges of operators
+  Vector3f angularVelocity;
+  Vector3f previousPosition;  // before the last move, where an operator needs it
+
+  bool Alive() const { return lifetime > 0; }
+  // From 0 at birth to 1 at death.
+  double LifeFraction() const {
+    const double left = static_cast<double>(lifetime) / initLifetime;
+    return lifetime < 0 || initLifetime <= 0 || !std::isfinite(left) ? 1 : 1 - left;
+  }
+  void ResetLooks() {
+    color = initColor;
+    alpha = initAlpha;
+    size = initSize;
+  }
+};
+
+}  // namespace zadaradud

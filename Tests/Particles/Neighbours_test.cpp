@@ -1,0 +1,76 @@
+// Where particles meet puppets, models and the sound that the machine plays.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "Audio/AudioResponseService.h"
+#include "Runtime/Events/AudioResponse.h"
+#include "Tests/Particles/TestNear.h"
+#include "Tests/Particles/TestParticles.h"
+#include "Tests/Puppets/Stage.h"
+
+namespace zadaradud::testing {
+namespace {
+
+// "bar.mdl": 32 wide and 8 high, on a bone that its animation lifts by 30.
+void WriteBar(const Simulation& run, const std::string& bone) {
+  json bar = json::parse(R"({"animations": [{"tracks": [[[0, 30, 0], [0, 30, 0]]]}], "bones": [{)" + bone + "}]}");
+  bar["meshes"] = {puppets::Rectangles({{-16, -4, 16, 4, 0}}, "bar")};
+  puppets::RunFixture("write_mdl.py " + (run.folder.path() / "bar.mdl").string() + " " +
+                      run.folder.Write("description.json", bar.dump()));
+  run.Material("bar", R"("shader": "genericimage2", "textures": ["util/white"])");
+  run.folder.Write("bar.json", R"({"material": "materials/bar.json", "puppet": "bar.mdl"})");
+}
+
+constexpr char kPlaced[] = R"(, "origin": "100 50 0", "scale": "2 2 2", "animationlayers": [{"animation": 1}])";
+
+TEST(Puppets, EmitFromWhereTheirBonesHaveMovedThem) {
+  Simulation run;
+  WriteBar(run, "");
+  run.Layer(R"("emitter": [{"name": "layerimage", "rate": 10}])",
+            R"("dependencies": [{"id": 2, "index": 0, "type": "emitterimage"}])");
+  run.Object(std::string(R"("image": "bar.json", "size": "32 32")") + kPlaced);
+  run.Load();
+  run.Frame(0);
+  run.Frame(0.1);
+  ASSERT_EQ(run.Slots().size(), 1u);
+  EXPECT_TRUE(Near(run.Slots()[0].position, {100, 110, 0}));  // the middle of a picture of one pixel
+}
+
+TEST(Models, PushParticlesOutOfTheBoxesOnTheirBones) {
+  Simulation run;
+  WriteBar(run, R"("hitBoxSize": [16, 4, 1])");
+  run.Layer(R"("emitter": [{"name": "layerimage"},
+                           {"name": "boxrandom", "rate": 10, "distancemax": 0, "origin": "110 101 0"}],
+               "operator": [{"name": "collisionmodel"}])",
+            R"("origin": "10 10 0", "dependencies": [{"id": 2, "index": 1, "type": "collisionmodel"}])");
+  run.Object(std::string(R"("model": "bar.mdl")") + kPlaced);
+  run.Load();
+  run.Frame(0);
+  run.Frame(0.1);
+  ASSERT_EQ(run.Slots().size(), 1u);
+  EXPECT_TRUE(Near(run.Slots()[0].position, {110, 108, 0}));
+}
+
+TEST(Music, OpensAnEmittersGate) {
+  Simulation run(R"("emitter": [{"name": "boxrandom", "rate": 100, "audioprocessingmode": 3,
+                                "audioprocessingfrequencyend": 15, "audioprocessingbounds": "0.01 0.01"}])");
+  AudioResponse& sound = *run.scene->runtime->audio;
+  ASSERT_TRUE(sound.SceneRequiresAudioResponse());
+  run.Frames(3, 0.1);
+  EXPECT_TRUE(run.Slots().empty());
+
+  sound.SetAudioResponseEnabled(true);
+  std::vector<float> tone(4800);
+  for (std::size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.13f);
+  for (int tries = 0; tries < 6000 && run.Slots().empty(); ++tries) {
+    ASSERT_TRUE(audio::SubmitMonoAudioFrames(48000, 4800, tone.data(), nullptr));
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    run.Frame(0.1);
+  }
+  EXPECT_FALSE(run.Slots().empty());
+}
+
+}  // namespace
+}  // namespace zadaradud::testing
