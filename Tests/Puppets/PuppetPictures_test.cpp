@@ -207,6 +207,32 @@ TEST(PuppetPictures, MasksHideWhatLiesOutsideThem) {
   }
 }
 
+TEST(PuppetPictures, AnAnimatedChannelFadesItsPatchIn) {
+  Stage stage;
+  stage.project["general"]["properties"]["speed"] = {{"type", "slider"}, {"value", 0}, {"min", 0}, {"max", 9}};
+  stage.WritePicture("skin", "-size 64x64 xc:red");
+  stage.WritePicture("blush", "-size 4x4 xc:blue");
+  stage.WriteMaterial("skin", R"({"shader": "genericimage2", "blending": "translucent", "textures": ["skin"]})"_json);
+  stage.WriteMaterial("blush", R"({"shader": "puppettexturechannels", "blending": "translucent", "textures": ["blush"],
+                                   "combos": {"BLENDROWCOUNT": 4}})"_json);
+  json model = R"({"bones": [{}], "animations": [{"mode": "single", "tracks": [[[20, 0], [20, 0]]],
+                                                  "channels": [[0, 0], [], [], [], [], [0.25, 1]]}]})"_json;
+  // Patches lie in the picture's pixels, from its lower left; they have a channel in place of a bone.
+  model["meshes"] = {Rectangles({{-16, -16, 16, 16, 0}}, "skin"),
+                     Rectangles({{8, 32, 32, 56, 5}, {40, 8, 56, 24, 0}}, "blush")};
+  stage.WriteModel("face", model);
+  stage.AddPuppet("face", R"({"animationlayers": [{"animation": 1, "rate": {"user": "speed", "value": 1}}]})"_json);
+  const auto with = [](Colour patch) {
+    return [patch](double x, double y) {
+      return *Inside(x, y, {72, 48, 84, 60}) ? patch : *Inside(x, y, {68, 32, 100, 64}) ? kRed : kBlack;
+    };
+  };
+  const auto player = stage.Play();
+  ASSERT_EQ(Difference(player->picture(1), with({191, 0, 64})), "");
+  player->preview(R"({"speed": 9})");
+  EXPECT_TRUE(player->waitFor([&](const auto& picture) { return Difference(picture, with(kBlue)).empty(); }));
+}
+
 TEST(PuppetPictures, FlawsCostAtMostThePuppet) {
   Stage stage;
   const auto add = [&stage](const char* name, const json& mesh, const json& track, int x) {

@@ -1,6 +1,8 @@
 #include "Scene/SceneVertexArray.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <new>
 
 namespace zadaradud {
 
@@ -10,7 +12,9 @@ SceneVertexArray::SceneVertexArray(std::vector<SceneVertexAttribute> attributes,
   std::size_t floats = 0;
   constexpr std::size_t limit = std::size_t{1} << 62;
   if (__builtin_mul_overflow(vertexCount, stride_, &floats) || floats == 0 || floats >= limit) return;
-  data_ = std::make_unique<float[]>(floats);
+  // Large blocks come from the system as zeros, and calloc then doesn't go over them once more.
+  data_.reset(static_cast<float*>(std::calloc(floats, sizeof(float))), std::free);
+  if (!data_) throw std::bad_alloc();
   capacity_ = floats;
 }
 

@@ -1,6 +1,4 @@
 // Models that scripts make out of vertices of their own, and the layers that draw them.
-//
-// Not built yet: what others call already does nothing, and the rest is only declared.
 #pragma once
 
 #include <cstddef>
@@ -10,14 +8,17 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "Utils/Linalg.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 
 class SceneNode;
 class SceneRuntimeContext;
+struct ModelDataResource;
 struct SceneMaterial;
 
 enum class ModelDataElement : std::uint32_t { Float = 0, UInt16 = 1, UInt32 = 2 };
@@ -30,6 +31,17 @@ enum ModelDataVertexFormat : std::uint32_t {
   kModelDataTexCoord = 0x8,
   kModelDataColor = 0x8000,
 };
+
+struct ModelDataAttribute {
+  std::uint32_t bit;
+  const char* name;  // in shaders
+  std::uint32_t floats;
+};
+inline constexpr ModelDataAttribute kModelDataAttributes[] = {{kModelDataPosition, "a_Position", 3},
+                                                              {kModelDataNormal, "a_Normal", 3},
+                                                              {kModelDataTangent, "a_Tangent4", 4},
+                                                              {kModelDataTexCoord, "a_TexCoord", 2},
+                                                              {kModelDataColor, "a_Color", 4}};
 
 // The bytes belong to the script and are valid during the call only.
 struct ModelDataBuffer {
@@ -60,6 +72,8 @@ struct ModelDataMaterial {
   std::uint32_t requiredAttributes = 0;  // format bits that the shader reads
   // Called when a layer starts to draw the shape; may be empty.
   std::function<void(std::shared_ptr<SceneNode> node, std::uint32_t submesh)> attachNode;
+  // Gives the material that draws the shape's shadow, or null. Empty in a scene without shadows.
+  std::function<std::shared_ptr<ModelDataMaterial>()> shadowCaster;
 };
 
 struct ModelDataLayerOptions {
@@ -87,7 +101,7 @@ class ModelData {
   std::uint32_t CreateModelData(const ModelDataUpdate& update, std::string& error);
   // replace: build it anew; otherwise only the contents of buffers that were made dynamic change.
   bool UpdateModelData(std::uint32_t token, const ModelDataUpdate& update, bool replace, std::string& error);
-  void DestroyModelData(std::uint32_t token);
+  void DestroyModelData(std::uint32_t token);  // it stays until its last layer has gone
 
   // The new layer's name; empty when it can't be made.
   std::string CreateModelDataLayer(std::uint32_t token, const ModelDataLayerOptions& options, std::string_view creator);
@@ -97,7 +111,22 @@ class ModelData {
   std::optional<Vector2f> ModelDataLayerBoxCentre(std::string_view layer) const;
 
  private:
+  struct ModelDataLayer {
+    std::uint32_t token = 0;
+    std::weak_ptr<SceneNode> node;
+    Vector3f color{1, 1, 1};
+    ModelDataLayerOptions options;
+  };
+
+  ModelDataResource* FindResource(std::uint32_t token) const;
+  // Gives the layer the model's vertices, and tinted copies of its materials.
+  void InstallModelDataLayer(const std::string& name, const ModelDataResource& resource);
+
   SceneRuntimeContext& context_;
+  MaterialFactory materialFactory_;
+  LayerFactory layerFactory_;
+  std::unordered_map<std::uint32_t, std::shared_ptr<ModelDataResource>> resources_;  // by token
+  StringMap<ModelDataLayer> layers_;
 };
 
 }  // namespace zadaradud

@@ -5,6 +5,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Layers/LoadLayerTemplate.h"
 #include "Scene/Parse/LazyParseContext.h"
+#include "Scene/Parse/Models/ModelDataFactories.h"
 #include "Scene/Parse/PostProcessing/SceneGeneralFactory.h"
 #include "Scene/Parse/Texts/TextFactories.h"
 #include "Scene/Parse/WPSceneParser.h"
@@ -12,9 +13,8 @@
 
 namespace zadaradud {
 
-void InstallRuntimeFactories(const ParseContext& ctx, [[maybe_unused]] const SceneParseRequest& request,
-                             const LayerObjectIndex& index, const wpscene::WPSceneGeneral& general,
-                             std::shared_ptr<BloomBindings> bloom) {
+void InstallRuntimeFactories(const ParseContext& ctx, const SceneParseRequest& request, const LayerObjectIndex& index,
+                             const wpscene::WPSceneGeneral& general, std::shared_ptr<BloomBindings> bloom) {
   if (!ctx.scene->runtime) return;
   SceneRuntimeContext& runtime = *ctx.scene->runtime;
   const LazyBuildSource source{ctx.scene, ctx.vfs,
@@ -24,7 +24,7 @@ void InstallRuntimeFactories(const ParseContext& ctx, [[maybe_unused]] const Sce
   runtime.runtimeLayers->SetLayerTemplateLoader(
       [source](std::string_view path) { return LoadLayerTemplate(source, path); });
 
-  // Not built yet: the factories of model data.
+  InstallModelDataFactories(*runtime.modelData, source, request.sampleCountChooser);
 
   runtime.general->SetSceneGeneralFactory(SceneGeneralFactory{source, std::move(bloom), !ctx.objects->empty()});
 

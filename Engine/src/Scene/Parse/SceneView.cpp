@@ -74,13 +74,6 @@ PixelSize OutputSize(const ParseContext& ctx, double zoom) {
 }
 
 // Models are drawn into the output with several samples per pixel, as many as the device has.
-std::uint32_t OutputSamples(const ParseContext& ctx, const SceneParseRequest& request) {
-  const std::uint32_t wanted = ctx.scene->requestedMsaa;
-  if (!ctx.multisampledModels || wanted <= 1) return 1;
-  const std::uint32_t had = request.sampleCountChooser ? request.sampleCountChooser(wanted) : wanted;
-  return had <= wanted && (had == 2 || had == 4 || had == 8) ? had : 1;
-}
-
 void AddRenderTargets(ParseContext& ctx, const SceneParseRequest& request, const PixelSize& output) {
   Scene& scene = *ctx.scene;
   const TextureFormat format = scene.hdr ? TextureFormat::Rgba16f : TextureFormat::Rgba8;
@@ -95,7 +88,7 @@ void AddRenderTargets(ParseContext& ctx, const SceneParseRequest& request, const
   SceneRenderTarget& picture = add(kOutputTarget, output, format);
   picture.screenBound = true;
   picture.screenRoot = true;
-  picture.sampleCount = OutputSamples(ctx, request);
+  picture.sampleCount = OutputSamples(ctx, request.sampleCountChooser);
 
   SceneRenderTarget& mipmapped = add(kMipMappedFrameTarget, output, format);
   mipmapped.screenBound = true;
@@ -214,6 +207,13 @@ void BindCameraPaths(const ParseContext& ctx, const std::vector<std::string>& do
 }
 
 }  // namespace
+
+std::uint32_t OutputSamples(const ParseContext& ctx, const std::function<std::uint32_t(std::uint32_t)>& chooser) {
+  const std::uint32_t wanted = ctx.scene->requestedMsaa;
+  if (!ctx.multisampledModels || wanted <= 1) return 1;
+  const std::uint32_t had = chooser ? chooser(wanted) : wanted;
+  return had <= wanted && (had == 2 || had == 4 || had == 8) ? had : 1;
+}
 
 void SetUpView(ParseContext& ctx, const SceneParseRequest& request, const wpscene::WPScene& document) {
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();

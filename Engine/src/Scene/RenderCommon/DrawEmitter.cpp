@@ -153,6 +153,8 @@ bool DrawEmitter::isWholePicture(const DrawSource& source) {
 }
 
 AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& route) const {
+  // A patch that is half there must not leave the picture under it half seen.
+  if (source.role == DrawRole::Patch) return AlphaBlendRule::Accumulate;
   if (source.role == DrawRole::Layer && route.target.starts_with(kLayerCompositePrefix))
     return AlphaBlendRule::Accumulate;
   return groupDepth > 0 ? AlphaBlendRule::Maximum : AlphaBlendRule::Blend;
@@ -225,7 +227,7 @@ void DrawEmitter::drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool o
   drawNode(source);
   if (ownComposite) return;
   for (const auto& extra : layer.extraNodes)
-    if (extra) drawNode({extra.get(), extra.get(), node.id, source.target, node.Parent()});
+    if (extra) drawNode({extra.get(), extra.get(), node.id, source.target, node.Parent(), "", DrawRole::Patch});
 }
 
 void DrawEmitter::clearChainInput(SceneImageEffectLayer& layer) {

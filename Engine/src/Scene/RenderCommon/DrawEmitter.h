@@ -19,6 +19,7 @@ enum class DrawRole : std::uint8_t {
   Auxiliary,  // a pass of an effect, a step of post-processing
   Layer,      // a layer without effects
   Card,       // a layer's own picture, on which its effects begin
+  Patch,      // painted over that picture
   Final,      // the effect pass that finishes the layer
 };
 

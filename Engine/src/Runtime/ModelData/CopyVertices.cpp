@@ -1,0 +1,55 @@
+#include "Runtime/ModelData/CopyVertices.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace zadaradud {
+namespace {
+
+using Four = float __attribute__((vector_size(16)));
+
+void MeasureOneByOne(const float* vertices, std::size_t stride, std::size_t count, PointBox& box) {
+  for (std::size_t i = 0; i < count; ++i, vertices += stride)
+    if (const Vector3f point{vertices[0], vertices[1], vertices[2]}; AllFinite(point)) box.Widen({point, point});
+}
+
+// Takes four floats at a time and has no branch, so a fourth must follow the last vertex. False, with the box left as
+// it was, when some place may not be finite.
+bool MeasureAtOnce(const float* vertices, std::size_t stride, std::size_t count, PointBox& box) {
+  Four low = Four{} + PointBox::kFar, high = -low, sum{};
+  for (std::size_t i = 0; i < count; ++i, vertices += stride) {
+    Four point;
+    std::memcpy(&point, vertices, sizeof point);
+    low = point < low ? point : low;
+    high = point > high ? point : high;
+    sum += point;
+  }
+  if (!AllFinite(Vector3f{sum[0], sum[1], sum[2]})) return false;
+  box.Widen({{low[0], low[1], low[2]}, {high[0], high[1], high[2]}});
+  return true;
+}
+
+}  // namespace
+
+void PointBox::Widen(const PointBox& other) {
+  for (int axis = 0; axis < 3; ++axis) {
+    low[axis] = std::min(low[axis], other.low[axis]);
+    high[axis] = std::max(high[axis], other.high[axis]);
+  }
+}
+
+PointBox CopyVertices(const std::byte* from, std::size_t stride, std::span<float> to) {
+  constexpr std::size_t kBatch = 512;
+  PointBox box;
+  for (std::size_t done = 0; done < to.size(); done += kBatch * stride) {
+    float* const batch = to.data() + done;
+    const std::size_t count = std::min(kBatch, (to.size() - done) / stride);
+    std::memcpy(batch, from + done * sizeof(float), count * stride * sizeof(float));
+    if (stride < 3) continue;
+    const std::size_t measured = MeasureAtOnce(batch, stride, count - 1, box) ? count - 1 : 0;
+    MeasureOneByOne(batch + measured * stride, stride, count - measured, box);
+  }
+  return box;
+}
+
+}  // namespace zadaradud
