@@ -76,6 +76,26 @@ bool unfolds_too_far(const Module& module) {
   return false;
 }
 
+// Where the last member of a uniform block ends, or of a structure in one.
+std::uint64_t end_of(const Module& module, Id structure) {
+  const Instruction& definition = module.definition(structure);
+  if (definition.op != Op::OpTypeStruct || definition.operands.empty()) return 0;
+  const auto last = static_cast<std::uint32_t>(definition.operands.size() - 1);
+  const std::uint64_t offset = module.member_decoration(structure, last, spv::Decoration::Offset).value_or(0);
+  const Instruction& type = module.definition(definition[last]);
+  switch (type.op) {
+    case Op::OpTypeStruct:
+      return offset + end_of(module, definition[last]);
+    case Op::OpTypeArray:
+      return offset + std::uint64_t{module.decoration(definition[last], spv::Decoration::ArrayStride).value_or(0)} *
+                          module.constant(type[1]).value_or(0);
+    case Op::OpTypeMatrix:
+      return offset + type[1] * module.member_decoration(structure, last, spv::Decoration::MatrixStride).value_or(0);
+    default:
+      return offset + sizeof(float) * (type.op == Op::OpTypeVector ? type[1] : 1);
+  }
+}
+
 }  // namespace
 
 std::optional<std::string> find_excess(const Module& module) {
@@ -83,11 +103,9 @@ std::optional<std::string> find_excess(const Module& module) {
   std::uint64_t total = 0;
   for (const moduleir::Global& global : module.globals()) {
     if (global.storage == spv::StorageClass::Uniform) {
-      const Instruction& block = module.definition(global.type);
-      for (std::uint32_t i = 0; block.op == Op::OpTypeStruct && i < block.operands.size(); ++i)
-        if (module.member_decoration(global.type, i, spv::Decoration::Offset).value_or(0) >= kMostBlockBytes ||
-            numbers.in(block[i]) > kMostBlockBytes / sizeof(float))
-          return "a uniform block of more than " + std::to_string(kMostBlockBytes) + " bytes";
+      // The numbers too: offsets and strides of an enormous block may have wrapped around.
+      if (numbers.in(global.type) > kMostBlockBytes / sizeof(float) || end_of(module, global.type) > kMostBlockBytes)
+        return "a uniform block of more than " + std::to_string(kMostBlockBytes) + " bytes";
     } else {
       total += numbers.in(global.type);
     }
