@@ -9,7 +9,7 @@
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Models/WPMdlParser.h"
-#include "Scene/Parse/Textures/TestTextures.h"
+#include "Utils/TestCommands.h"
 
 namespace puppets {
 namespace {
