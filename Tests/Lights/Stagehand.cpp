@@ -66,6 +66,8 @@ int main() {
   const zadaradud::testing::PatientScripts patient;
   tev_set_log_callback(Hear);
   tev_set_scene_on_demand_enabled(true);
+  // Of a flat scene, only the part on the screen is drawn then.
+  tev_set_scene_resolution(1);
   tev_set_scene_display_framing_enabled(true);
   std::unique_ptr<TestShow> show;
   for (std::string line; std::getline(std::cin, line);) {

@@ -73,6 +73,13 @@ class Changes(Stage):
         scripted = {"visible": {"script": SWITCH, "value": True}}
         self.assert_follows(yard(lamp=scripted), self.play(yard()), self.play(yard(lamp={"castshadow": False})), True)
 
+    def test_a_script_makes_the_first_caster(self):
+        expected = self.play(yard())
+        self.play(yard(box={"visible": False}, floor={"visible": {"script": MAKER, "value": True}}), choices={"on": False})
+        self.assertEqual(self.state["shadows"], 0)
+        self.preview(on=True)
+        self.until_same(expected)
+
     def test_a_still_scene_rests_and_wakes_when_a_light_changes(self):
         def hall(colour):
             scene = yard(lamp={"color": colour}, properties={"tint": (1, 1, 1)})

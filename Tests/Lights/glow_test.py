@@ -84,11 +84,23 @@ class Glow(Stage):
             with self.subTest(light.kind, eye=eye):
                 self.assert_glows(night([], light, eye, tuple(a + b for a, b in zip(eye, ahead)), fov=90))
 
+    def test_without_its_materials_a_scene_that_glows_is_not_loaded(self):
+        scene = night([], bulb())
+        scene.files["materials/util/volumetrics_combine.json"] = {"passes": []}
+        with self.assertRaisesRegex(AssertionError, "Volumetrics needs its utility materials"):
+            self.play(scene)
+        self.play(scene, volumetrics=0)
+
     def test_without_a_depth_buffer_nothing_cuts_it(self):
         scene = Scene([Card((60, 60, 100), (40, 100), (0, 0, 0), lit=False)],
                       [Light("lpoint", (80, 60, 0), radius=50, glow=8)], **DARK)
         picture = self.assert_glows(scene, cut=False, size=(160, 120))
         self.assertGreater(picture[70, 60][0], 100)
+
+    def test_it_stays_in_place_when_the_picture_is_cropped(self):
+        scene = Scene([], [Light("lpoint", (60, 40, 0), radius=50, glow=8)], **DARK)
+        scene.middle_height = 32
+        self.assert_glows(scene, size=(160, 64), scaling=3, pan=1)
 
 
 if __name__ == "__main__":

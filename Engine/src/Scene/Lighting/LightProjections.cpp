@@ -84,28 +84,31 @@ Matrix4d PointFaceView(const SceneLight& light, std::size_t face) {
   return ViewOf(PositionOf(light), kFaces[face].forward, kFaces[face].up);
 }
 
-Matrix4d CascadeViewProjection(const SceneLight& light, std::size_t cascade, const CascadeViewer& viewer,
-                               std::uint32_t tileSize, bool flat) {
+std::array<Matrix4d, kCascades> CascadeViewProjections(const SceneLight& light, const CascadeViewer& viewer,
+                                                       std::uint32_t tileSize, bool flat) {
   constexpr double kSmallest = 0.001;
   const std::array<float, kCascades>& distances = light.cascadeDistances;
-  const double extent = std::max<double>(kSmallest, distances[cascade]);
-  const double depth = std::max({kSmallest, 4.0 * distances[1], cascade == 2 ? 1.5 * distances[2] : 0});
-
   const Vector3d direction = NormalizedOr(AxisOf(light), {1, 0, 0});
-  Vector3d center =
-      viewer.position + (extent / 2) * (viewer.direction - 0.5 * Dot(viewer.direction, direction) * direction);
-  if (flat) center[2] = 0;
+  const Vector3d ahead = viewer.direction - 0.5 * Dot(viewer.direction, direction) * direction;
+  const Matrix4d turn = LookAlong({}, direction, UpOf(light));
 
-  Matrix4d view = LookAlong(center, direction, UpOf(light));
-  const double texel = extent / std::max(tileSize, 1u);
-  for (int row = 0; row < 2; ++row) view(row, 3) = std::floor(view(row, 3) / texel) * texel;
+  std::array<Matrix4d, kCascades> boxes{turn, turn, turn};
+  for (std::size_t cascade = 0; cascade < kCascades; ++cascade) {
+    const double extent = std::max<double>(kSmallest, distances[cascade]);
+    const double depth = std::max({kSmallest, 4.0 * distances[1], cascade == 2 ? 1.5 * distances[2] : 0});
+    const double texel = extent / std::max(tileSize, 1u);
+    Vector3d center = viewer.position + (extent / 2) * ahead;
+    if (flat) center[2] = 0;
 
-  Matrix4d box;
-  box(0, 0) = box(1, 1) = 2 / extent;
-  box(2, 2) = 1 / depth;
-  box(2, 3) = 0.5;
-  box(3, 3) = 1;
-  return box * view;
+    Matrix4d& box = boxes[cascade];
+    for (int row = 0; row < 3; ++row) {
+      const double shift = -Dot(Vector3d{turn(row, 0), turn(row, 1), turn(row, 2)}, center);
+      const double scale = row < 2 ? 2 / extent : 1 / depth;
+      for (int column = 0; column < 3; ++column) box(row, column) *= scale;
+      box(row, 3) = row < 2 ? std::floor(shift / texel) * texel * scale : shift * scale + 0.5;
+    }
+  }
+  return boxes;
 }
 
 }  // namespace zadaradud

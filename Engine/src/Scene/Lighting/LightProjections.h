@@ -37,9 +37,9 @@ struct CascadeViewer {
   Vector3d direction{0, 0, -1};
 };
 
-// A box in front of the viewer. It moves in whole texels of its tile, so that shadows do not crawl when the viewer
-// does.
-Matrix4d CascadeViewProjection(const SceneLight& light, std::size_t cascade, const CascadeViewer& viewer,
-                               std::uint32_t tileSize, bool flat);
+// Boxes in front of the viewer, each larger than the one before. They move in whole texels of their tiles, so that
+// shadows do not crawl when the viewer moves.
+std::array<Matrix4d, kCascades> CascadeViewProjections(const SceneLight& light, const CascadeViewer& viewer,
+                                                       std::uint32_t tileSize, bool flat);
 
 }  // namespace zadaradud

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <tuple>
 
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
@@ -42,20 +41,17 @@ constexpr std::uint32_t kFeatures = SceneLight::kCastShadow | SceneLight::kUseCo
 
 struct Candidate {
   const SceneLight* light;
+  std::uint32_t rank;  // by kind, then the most features first
   double depth;
+
+  bool Before(const Candidate& other) const { return rank != other.rank ? rank < other.rank : depth < other.depth; }
 };
 
-bool Before(const Candidate& a, const Candidate& b) {
-  const auto key = [](const Candidate& c) {
-    return std::tuple(c.light->kind, kFeatures - (c.light->flags & kFeatures), c.depth);
-  };
-  return key(a) < key(b);
-}
-
-// std::stable_sort would take memory every frame, and there are few lights.
-void StableSort(std::vector<Candidate>& lights) {
-  for (auto it = lights.begin(); it != lights.end(); ++it)
-    std::rotate(std::upper_bound(lights.begin(), it, *it, Before), it, it + 1);
+// Behind its equals. std::stable_sort would take memory every frame, and there are few lights.
+void InsertSorted(std::vector<Candidate>& lights, const Candidate& light) {
+  auto place = lights.insert(lights.end(), light);
+  for (; place != lights.begin() && light.Before(place[-1]); --place) *place = place[-1];
+  *place = light;
 }
 
 }  // namespace
@@ -74,9 +70,9 @@ void PackSceneLights(const Scene& scene, std::vector<PackedSceneLight>& out) {
   const Vector3d view = LightOrderDirection(scene);
   for (const auto& light : scene.lights) {
     if (!light || !light->node || light->kind == LightKind::None || !light->node->VisibleInTree()) continue;
-    lights.push_back({light.get(), linalg::Dot(view, light->node->Translate().Cast<double>())});
+    const std::uint32_t rank = 4 * static_cast<std::uint32_t>(light->kind) + (~light->flags & kFeatures);
+    InsertSorted(lights, {light.get(), rank, linalg::Dot(view, light->node->Translate().Cast<double>())});
   }
-  StableSort(lights);
 
   const SceneLightConfig& config = scene.lightConfig;
   Slots<2> points({config.pointShadow}, config.point);

@@ -4,6 +4,7 @@
 
 #include "Scene/Lighting/LightProjections.h"
 #include "Scene/Lighting/PackSceneLights.h"
+#include "Scene/Lighting/ShadowAtlas.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 
@@ -47,10 +48,11 @@ class LightUpdate {
     const SceneCamera* const camera = scene_.mainCamera;
     const CascadeViewer viewer =
         camera ? CascadeViewer{camera->GetPosition(), camera->GetDirection()} : CascadeViewer{};
+    const auto boxes = CascadeViewProjections(light, viewer, ShadowTileSize(shadows_.plannedQuality), shadows_.flat);
     for (std::uint8_t cascade = 0; cascade < kCascades; ++cascade) {
       const ShadowView* const view = claimView(light, ShadowViewKind::Cascade, slot, cascade);
       if (!view) continue;
-      const Matrix4d projection = CascadeViewProjection(light, cascade, viewer, view->size, shadows_.flat);
+      const Matrix4d& projection = boxes[cascade];
       const std::size_t entry = ProjectedSpots(config_) + kCascades * slot + cascade;
       Put(shadows_.projections, entry, projection);
       Put(shadows_.rects, entry, rectOf(*view));
@@ -72,8 +74,9 @@ class LightUpdate {
   void publishCookie() const {
     if (cookie_ == shadows_.cookieLight) return;
     shadows_.cookieLight = cookie_;
-    scene_.renderTargetAliases[kLightCookieAlias] =
-        cookie_ && !cookie_->cookie.empty() ? cookie_->cookie : "_rt_lightCookie";
+    std::string* alias = Find(scene_.renderTargetAliases, kLightCookieAlias);
+    if (!alias) alias = &scene_.renderTargetAliases[kLightCookieAlias];
+    *alias = cookie_ && !cookie_->cookie.empty() ? cookie_->cookie.c_str() : "_rt_lightCookie";
   }
 
  private:
