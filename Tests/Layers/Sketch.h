@@ -18,8 +18,8 @@ class Sketch {
   // The objects and the general settings are JSON. The script belongs to a layer of no size, with the id 99.
   explicit Sketch(std::string_view objects, std::string_view general = "{}", const std::string& script = {});
 
-  void write(std::string_view name, std::string_view content) const { folder_.Write(name, content); }
-  std::string project() const { return folder_.path() / "project.json"; }
+  void write(std::string_view name, std::string_view content) const { folder_.Write("wallpaper/" + std::string(name), content); }
+  std::string project() const { return folder_.path() / "wallpaper/project.json"; }
   std::string cache() const { return folder_.path() / "cache"; }
 
  private:
