@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Scripting/Engine/TestPatience.h"
 #include "Utils/Testing.h"
 
 namespace wallpapers {
@@ -18,12 +19,15 @@ class Sketch {
   // The objects and the general settings are JSON. The script belongs to a layer of no size, with the id 99.
   explicit Sketch(std::string_view objects, std::string_view general = "{}", const std::string& script = {});
 
-  void write(std::string_view name, std::string_view content) const { folder_.Write("wallpaper/" + std::string(name), content); }
+  void write(std::string_view name, std::string_view content) const {
+    folder_.Write("wallpaper/" + std::string(name), content);
+  }
   std::string project() const { return folder_.path() / "wallpaper/project.json"; }
   std::string cache() const { return folder_.path() / "cache"; }
 
  private:
   zadaradud::testing::TemporaryFolder folder_;
+  zadaradud::testing::PatientScripts patient_;
 };
 
 // A script that does each step in a frame of its own, once the scene has been drawn as it was loaded.

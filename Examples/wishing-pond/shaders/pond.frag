@@ -13,7 +13,7 @@ float Below(float height, float line) {
 vec3 View(float x, float height) {
 	float up = height / 470.0;
 	vec3 color = lerp(vec3(0.30, 0.22, 0.44), vec3(0.035, 0.06, 0.19), smoothstep(0.1, 1.1, up));
-	float west = exp(-pow((x - 620.0) / 900.0, 2.0));
+	float west = exp(-pow(abs(x - 620.0) / 900.0, 2.0));
 	color = lerp(color, vec3(0.98, 0.55, 0.40), exp(-max(up - 0.12, 0.0) * 4.6) * (0.3 + 0.7 * west));
 	float cloud = Noise(vec2(x * 0.0021 + g_Time * 0.01, up * 13.0)) * Noise(vec2(x * 0.005, up * 29.0));
 	color += vec3(0.30, 0.13, 0.12) * smoothstep(0.25, 0.8, cloud) * smoothstep(0.9, 0.3, up) * west;
