@@ -42,7 +42,7 @@ std::set<std::string> namesOf(const auto& table) {
 
 TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
   LogCapture log;
-  const Sketch sketch("[]", R"({"ambientcolor": {"user": "colour", "value": "0 0 0"}})", R"(
+  const std::string script = R"(
     let made = [], count = 0;
     function make(config) {
       const layer = thisScene.createLayer({name: 'layer ' + count++, color: new Vec3(1, 0.5, 0), ...config});
@@ -56,7 +56,12 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
       const parent = make({image: 'models/card.json'});
       for (let i = 1; i < 250; ++i) make(i % 25 ? {image: 'models/card.json', parent: i % 2 ? parent : null} : {image: 'models/misty.json'});
       return value;
-    })");
+    })";
+  const json area{{"id", 1},
+                  {"image", "models/util/solidlayer.json"},
+                  {"size", "999 999"},
+                  {"visible", {{"value", true}, {"script", script}}}};
+  const Sketch sketch(json::array({area}).dump(), R"({"ambientcolor": {"user": "colour", "value": "0 0 0"}})");
   Stage stage(sketch);
   const auto thousands = [&](int count) {
     stage.frames(4 * count);
@@ -77,6 +82,7 @@ TEST(Layers, OneThatDestroysItselfTakesItsEffectsAlongAndLetsTheSceneRest) {
     return json{{"id", id},
                 {"image", "models/card.json"},
                 {"origin", "80 45 0"},
+                {"size", "32 20"},
                 {"effects", effects},
                 {"visible", {{"value", true}, {"script", R"(
       function vanish() {

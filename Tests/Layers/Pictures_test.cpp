@@ -56,14 +56,15 @@ TEST_P(Scripts, GiveThePictureOfASceneThatWasWrittenThatWay) {
   EXPECT_LE(largestDifference(shown, expected), 2) << keep(change.name, shown, expected);
 }
 
-std::string card(int id, const std::string& members) {
-  return R"({"image": "models/card.json", "id": )" + std::to_string(id) + "," + members + "}";
+std::string card(int id, const std::string& members, const std::string& size = "32 20") {
+  return R"({"image": "models/card.json", "size": ")" + size + R"(", "id": )" + std::to_string(id) + "," + members +
+         "}";
 }
 
 std::string washed(const std::string& colour, bool visible) {
   return card(1, R"("name": "card", "origin": "80 45 0", "effects": [{"id": 2, "name": "wash",
-    "file": "effects/wash.json", "visible": )" +
-                     std::string(visible ? "true" : "false") + R"(, "passes": [{"constantshadervalues": {"colour": )" +
+    "file": "effects/wash.json", "visible": {"value": )" +
+                     std::string(visible ? "true" : "false") + R"(}, "passes": [{"constantshadervalues": {"colour": )" +
                      colour + "}}]}]");
 }
 
@@ -93,7 +94,7 @@ const Change kChanges[] = {
       "0).setParent('left')",
       "thisScene.destroyLayer('doomed')"},
      kGroups + card(4, R"("parent": 1, "origin": "5 0 0")") + "," + card(5, R"("origin": "100 46 0")") + "," +
-         card(6, R"("origin": "90 40 0", "color": "1 0.2 0.2", "alpha": 0.7, "size": "48 30")"),
+         card(6, R"("origin": "90 40 0", "color": "1 0.2 0.2", "alpha": 0.7)", "48 30"),
      kParallax},
     {"Keep", kHung, "{}", {"layer('card').setParent('right', true)"}, kHung, "{}"},
     {"EffectConstant",

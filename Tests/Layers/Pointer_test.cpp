@@ -60,8 +60,12 @@ TEST(Pointer, ATrackGivesTheEventsOfAnIndependentCalculation) {
 
 TEST(Pointer, ALayerThatIsNeverDrawnHasItsOutlineAllTheSame) {
   const zadaradud::testing::LogCapture quiet;
-  const json card{
-      {"id", 2}, {"name", "card"}, {"parent", 1}, {"image", "models/card.json"}, {"visible", listener(true)}};
+  const json card{{"id", 2},
+                  {"name", "card"},
+                  {"parent", 1},
+                  {"size", "32 20"},
+                  {"image", "models/card.json"},
+                  {"visible", listener(true)}};
   const Sketch sketch(json{{{"id", 1}, {"origin", "80 45 0"}, {"visible", false}}, card}.dump(), "{}", kTeller);
   Stage stage(sketch);
   stage.pointer = {.x = (80 + 15.5f) / 160, .y = (45 + 9.5f) / 90, .inside = true};
