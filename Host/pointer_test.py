@@ -104,7 +104,10 @@ def expect_lamps(window, *lit):
 
 
 def press_the_button(window):
-    window.point(RIM, "click", 1)
+    # As a window manager does it: the focus comes together with the first click.
+    root, *_, own = run("xdotool", "search", "--maxdepth", 0, "--name", "").split() + run("xdotool", "search", "--name", "Zorvane").split()
+    window.point(RIM, "windowfocus", "--sync", int(root))
+    run("xdotool", "windowfocus", int(own), "mousedown", 1, "mouseup", 1)
     window.expect("the rim takes the first click", lambda at: at(*RIM) == RED)
     expect_lamps(window)
     window.point(HOLE, "mousedown", 1)

@@ -2,14 +2,17 @@
 #include <gmock/gmock.h>
 #include <malloc.h>
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/LayerRegistration.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Texts/TextLayers.h"
 #include "Scene/ScenePostProcess.h"
 #include "Tests/Layers/Stage.h"
 
@@ -45,7 +48,7 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
   const std::string script = R"(
     let made = [], count = 0;
     function make(config) {
-      const layer = thisScene.createLayer({name: 'layer ' + count++, color: new Vec3(1, 0.5, 0), ...config});
+      const layer = thisScene.createLayer({name: 'layer ' + count++, origin: new Vec3(-999), color: new Vec3(1, 0.5, 0), ...config});
       made.push(layer);
       return layer;
     }
@@ -53,8 +56,12 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
       for (const layer of made.splice(0)) thisScene.destroyLayer(layer);
     }
     export function update(value) {
+      if (input.cursorLeftDown) return value;
       const parent = make({image: 'models/card.json'});
-      for (let i = 1; i < 250; ++i) make(i % 25 ? {image: 'models/card.json', parent: i % 2 ? parent : null} : {image: 'models/misty.json'});
+      for (let i = 1; i < 250; ++i) {
+        const kind = i % 10 == 0 ? {text: 'No. ' + i % 7, pointsize: 4} : {image: i % 7 ? 'models/card.json' : 'models/misty.json'};
+        make({...kind, parent: i % 4 ? null : parent});
+      }
       return value;
     })";
   const json area{{"id", 1},
@@ -63,15 +70,24 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
                   {"visible", {{"value", true}, {"script", script}}}};
   const Sketch sketch(json::array({area}).dump(), R"({"ambientcolor": {"user": "colour", "value": "0 0 0"}})");
   Stage stage(sketch);
-  const auto thousands = [&](int count) {
-    stage.frames(4 * count);
+  const auto afterAThousand = [&] {
+    stage.pointer = {.inside = true};
+    stage.frames(4);
+    EXPECT_EQ(stage.runtime().order->LayerCount(), 251u);
+    EXPECT_LE(stage.scene().textures.size(), 2u + 2 * 2 * 24) << "two atlases for each text of two frames";
+    // Measured once all of them have gone, and other threads have nothing left to do.
+    stage.pointer.buttons = 1;
+    stage.runtime().texts->WaitForTextLayout();
+    stage.frames(4);
     log.Take();
     return allocatedMegabytes();
   };
-  stage.pointer = {.x = 0.1f, .y = 0.9f, .inside = true};
-  const double first = thousands(1);
-  EXPECT_NEAR(thousands(9), first, 1);
-  EXPECT_EQ(stage.runtime().order->LayerCount(), 251u);
+  // The driver takes megabytes at a time, when its threads happen to need them. What is lost with layers grows always.
+  std::vector<double> growths;
+  for (double before = afterAThousand(); growths.size() < 9;) before += growths.emplace_back(afterAThousand() - before);
+  for (double g : growths) std::cout << g << "\n";
+  std::ranges::sort(growths);
+  EXPECT_LT(9 * growths[4], 1);
   EXPECT_THAT(stage.runtime().scripts->scriptErrors(), IsEmpty());
 }
 

@@ -63,9 +63,9 @@ std::string card(int id, const std::string& members, const std::string& size = "
 
 std::string washed(const std::string& colour, bool visible) {
   return card(1, R"("name": "card", "origin": "80 45 0", "effects": [{"id": 2, "name": "wash",
-    "file": "effects/wash.json", "visible": {"value": )" +
-                     std::string(visible ? "true" : "false") + R"(}, "passes": [{"constantshadervalues": {"colour": )" +
-                     colour + "}}]}]");
+    "file": "effects/wash.json", "visible": {"user": ")" +
+                     std::string(visible ? "on" : "off") +
+                     R"(", "value": true}, "passes": [{"constantshadervalues": {"colour": )" + colour + "}}]}]");
 }
 
 Change setting(const char* name, const std::string& general, const std::string& steps, const std::string& after,

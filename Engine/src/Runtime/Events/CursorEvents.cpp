@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Runtime/Events/HostInput.h"
+#include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
 
@@ -27,6 +28,8 @@ bool CursorEvents::DispatchCursorFrameEvents(bool wasInside) {
     wasInside = *std::exchange(deferredWasInside_, std::nullopt);
   }
 
+  // Were it left to the tick, handlers that change the scene in every frame would put the release off for ever.
+  context_.runtimeLayers->ReleaseRetiredLayers();
   ForgetCursorBlocker();
   if (inside)
     Hover();
