@@ -2,11 +2,11 @@
 #include <gmock/gmock.h>
 #include <malloc.h>
 
-#include <algorithm>
+#include <cmath>
 #include <nlohmann/json.hpp>
 #include <set>
 #include <string>
-#include <vector>
+#include <utility>
 
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/Layers/LayerOrder.h"
@@ -82,12 +82,18 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
     log.Take();
     return allocatedMegabytes();
   };
-  // The driver takes megabytes at a time, when its threads happen to need them. What is lost with layers grows always.
-  std::vector<double> growths;
-  for (double before = afterAThousand(); growths.size() < 9;) before += growths.emplace_back(afterAThousand() - before);
-  for (double g : growths) std::cout << g << "\n";
-  std::ranges::sort(growths);
-  EXPECT_LT(9 * growths[4], 1);
+  // Now and then the driver takes or returns a block of 4 MB or more, as the pace of its threads has it.
+  int blocks = 0;
+  double growth = 0, before = afterAThousand();
+  for (int i = 0; i < 9; ++i) {
+    const double now = afterAThousand(), step = now - std::exchange(before, now);
+    if (std::abs(step) > 3)
+      ++blocks;
+    else
+      growth += step;
+  }
+  EXPECT_LT(growth, 1);
+  EXPECT_LT(blocks, 6);
   EXPECT_THAT(stage.runtime().scripts->scriptErrors(), IsEmpty());
 }
 

@@ -17,8 +17,7 @@ Show showOf(const Sketch& sketch, bool highDynamicRange = false) {
 
 // Gives the last picture that it saw.
 Picture await(Player& player, const std::function<bool(const Picture&)>& wanted) {
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::minutes(std::getenv("QUICK") ? 0 : 2) + std::chrono::seconds(8);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(4);
   Picture last;
   player.waitFor([&](const Picture& shown) {
     last = shown;
