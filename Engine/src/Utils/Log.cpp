@@ -4,6 +4,9 @@
 #include <cstdarg>
 #include <cstdio>
 #include <string>
+#include <utility>
+
+#include "Utils/LogAllowance.h"
 
 namespace zadaradud {
 namespace {
@@ -12,8 +15,13 @@ constexpr const char* kUnformattable = "(a log message could not be formatted)";
 
 std::atomic<ZadaradudLogSink> host_sink{nullptr};
 thread_local std::uint64_t log_scope = 0;
+thread_local int* lines_left = nullptr;  // of the innermost LogAllowance
 
 void Deliver(int level, const char* file, int line, const char* message) {
+  if (level != 0 && lines_left) {
+    if (*lines_left <= 0) return;
+    if (--*lines_left == 0) message = "more errors of this kind are not logged";
+  }
   if (const ZadaradudLogSink sink = host_sink.load(std::memory_order_acquire)) return sink(level, file, line, message);
   std::string text = "INFO ";
   if (level != 0) text = std::string("ERROR ") + (file ? file : "") + ":" + std::to_string(line) + " ";
@@ -47,6 +55,9 @@ void ZadaradudLog(int level, const char* file, int line, const char* format, ...
 }
 
 void SetZadaradudLogCallback(ZadaradudLogSink sink) { host_sink.exchange(sink, std::memory_order_acq_rel); }
+
+LogAllowance::LogAllowance(int& linesLeft) : outer_(std::exchange(lines_left, &linesLeft)) {}
+LogAllowance::~LogAllowance() { lines_left = outer_; }
 
 void SetZadaradudLogScope(std::uint64_t scope) { log_scope = scope; }
 std::uint64_t ZadaradudLogScope() { return log_scope; }

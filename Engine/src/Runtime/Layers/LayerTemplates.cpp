@@ -95,6 +95,9 @@ const LayerTemplates::LayerTemplate* LayerTemplates::FindOrLoad(const std::strin
 }
 
 bool LayerTemplates::Load(const std::string& path, std::string_view creator) {
+  // A script can think of new names without end, and each is remembered.
+  constexpr std::size_t kMostNames = 1024;
+  if (templates_.size() >= kMostNames || failed_.size() >= kMostNames) return false;
   if (!loader_ || failed_.contains(path) || !loading_.insert(path).second) return false;
   bool loaded = false;
   try {

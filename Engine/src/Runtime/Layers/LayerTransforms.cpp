@@ -167,10 +167,15 @@ bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
   const std::shared_ptr<SceneMesh> old = layer->node->mesh;
   if (!old || old->update == MeshUpdate::Dynamic || old->submeshes->empty()) return false;
   const Vector2f factor{size.x() / layer->size->x(), size.y() / layer->size->y()};
-  const std::shared_ptr<SceneMesh> stretched = StretchMesh(*old, factor);
+  SceneMesh* const result = context_.cards->ResultOfOwnPicture(name);
+  const std::shared_ptr<SceneMesh> stretched = StretchMesh(result ? *result : *old, factor);
   if (!stretched) return false;
-  layer->node->AddMesh(stretched);
-  context_.cards->ReplaceCardMesh(*old, stretched, factor);
+  if (result) {
+    result->submeshes = stretched->submeshes;  // the layer's own mesh only fills the target of its effects
+  } else {
+    layer->node->AddMesh(stretched);
+    context_.cards->ReplaceCardMesh(*old, stretched, factor);
+  }
   if (stretched->update == MeshUpdate::Static) context_.changes->MarkSceneGraphMutated("stretch-mesh");
   RegisterNodeSize(std::string(name), size);
   return true;

@@ -30,22 +30,39 @@ std::vector<MadeByScripts::Shape> MadeByScripts::Updated(std::vector<Shape> shap
 }
 
 void MadeByScripts::AddLayer(std::string key, std::uint32_t model) {
-  const auto drawn = models_.find(model);
-  layers_[std::move(key)] = drawn == models_.end() ? nullptr : drawn->second;
+  if (layers_.emplace(std::move(key), model).second && model != kNoModel) ++models_[model].layers;
+}
+
+void MadeByScripts::RemoveLayer(const std::string& key) {
+  const auto layer = layers_.extract(key);
+  if (!layer || layer.mapped() == kNoModel) return;
+  --models_[layer.mapped()].layers;
+  ForgetIfUnused(layer.mapped());
 }
 
 bool MadeByScripts::HasRoomForModel(std::uint32_t token, const ModelDataUpdate& update) const {
   const auto known = models_.find(token);
-  const std::vector<Shape> before = known == models_.end() ? std::vector<Shape>() : known->second->shapes;
+  const std::vector<Shape> before = known == models_.end() ? std::vector<Shape>() : known->second.shapes;
   return modelBytes_ - Bytes(before) + Bytes(Updated(before, update)) <= limits_.modelBytes;
 }
 
 void MadeByScripts::ReplaceModel(std::uint32_t token, const ModelDataUpdate& update) {
-  std::shared_ptr<Model>& model = models_[token];
-  if (!model) model = std::make_shared<Model>(modelBytes_);
-  modelBytes_ -= Bytes(model->shapes);
-  model->shapes = Updated(std::move(model->shapes), update);
-  modelBytes_ += Bytes(model->shapes);
+  std::vector<Shape>& shapes = models_[token].shapes;
+  modelBytes_ -= Bytes(shapes);
+  shapes = Updated(std::move(shapes), update);
+  modelBytes_ += Bytes(shapes);
+}
+
+void MadeByScripts::RemoveModel(std::uint32_t token) {
+  models_[token].removed = true;
+  ForgetIfUnused(token);
+}
+
+void MadeByScripts::ForgetIfUnused(std::uint32_t token) {
+  const Model& model = models_.at(token);
+  if (!model.removed || model.layers > 0) return;
+  modelBytes_ -= Bytes(model.shapes);
+  models_.erase(token);
 }
 
 }  // namespace zadaradud

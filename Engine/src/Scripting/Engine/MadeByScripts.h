@@ -3,7 +3,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,33 +21,32 @@ class MadeByScripts {
   explicit MadeByScripts(const ScriptLimits& limits) : limits_(limits) {}
 
   bool HasRoomForLayer() const { return layers_.size() < limits_.madeLayers; }
-  void AddLayer(std::string key, std::uint32_t model);  // a model lives as long as a layer draws it
-  void RemoveLayer(const std::string& key) { layers_.erase(key); }
+  void AddLayer(std::string key, std::uint32_t model);
+  void RemoveLayer(const std::string& key);
 
   // For the model as it is after the update has replaced its data; a token that is not known is a new model.
   bool HasRoomForModel(std::uint32_t token, const ModelDataUpdate& update) const;
   void ReplaceModel(std::uint32_t token, const ModelDataUpdate& update);
-  void RemoveModel(std::uint32_t token) { models_.erase(token); }
+  void RemoveModel(std::uint32_t token);  // once no layer draws it
 
  private:
   struct Shape {
     std::size_t vertexBytes = 0, indexBytes = 0;
   };
   struct Model {
-    explicit Model(std::size_t& allBytes) : total(allBytes) {}
-    ~Model() { total -= Bytes(shapes); }
-
-    std::size_t& total;
     std::vector<Shape> shapes;
+    std::size_t layers = 0;  // that draw it
+    bool removed = false;
   };
 
   static std::size_t Bytes(const std::vector<Shape>& shapes);
   static std::vector<Shape> Updated(std::vector<Shape> shapes, const ModelDataUpdate& update);
+  void ForgetIfUnused(std::uint32_t token);
 
   const ScriptLimits& limits_;
   std::size_t modelBytes_ = 0;
-  std::unordered_map<std::uint32_t, std::shared_ptr<Model>> models_;
-  StringMap<std::shared_ptr<Model>> layers_;  // null for one that draws no model
+  std::unordered_map<std::uint32_t, Model> models_;
+  StringMap<std::uint32_t> layers_;  // and the model that each draws
 };
 
 }  // namespace zadaradud

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Runtime/Layers/RuntimeLayers.h"
 #include "Scripting/Engine/TestScene.h"
 #include "Scripting/Engine/Watchdog.h"
 #include "Utils/Testing.h"
@@ -160,6 +161,20 @@ TEST(Interrupts, LeaveAProgramThatWasSwitchedOffWithoutItsLastWords) {
   scene.Tick(5);
   scene->TearDownScripts();
   EXPECT_THAT(scene.TakeErrors(), Not(Contains(HasSubstr("heard"))));
+}
+
+TEST(Interrupts, DoNotCountTheTimeThatANewLayerTakesToLoad) {
+  std::int64_t now = 0;
+  ScriptLimits limits;
+  limits.nanosecondClock = [&] { return now; };
+  ScriptedScene scene(limits);
+  scene->runtimeLayers->SetLayerTemplateLoader([&](std::string_view) { return now += 2'000'000'000, false; });
+  scene.AddValue(R"(
+    shared.tried = 0;
+    export function init() { for (;; ++shared.tried) try { thisScene.createLayer(shared.tried + '.json'); } catch {} })");
+  const DynamicValue& tried = scene.AddValue("export function update() { return shared.tried; }");
+  scene.Tick();
+  EXPECT_EQ(tried.getInt(), 2) << "the third is beyond the allowance of five seconds";
 }
 
 TEST(Watchdog, LetsInnerScopesShortenTheTimeAndLoadingMoveIt) {

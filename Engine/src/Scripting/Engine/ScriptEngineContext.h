@@ -101,6 +101,7 @@ class ScriptEngineContext {
   SceneRuntimeContext* currentScene = nullptr;  // stays after a call, for the events that concern no single program
   LibFn currentEntry = LibFn::None;
   std::uint32_t nativesUntilTheClock = 0;  // natives take their time unseen by the runtime
+  int loadingErrorsLeft = 20;              // lines of the log, for files that scripts ask for in vain
 
   // What the library waits for: as long as there is nothing, a script without "update" is not called.
   double nextTimerDue = std::numeric_limits<double>::infinity();  // in seconds of run time

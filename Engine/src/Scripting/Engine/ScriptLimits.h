@@ -1,6 +1,7 @@
 // What the scripts of a scene may cost, and what they did cost.
 #pragma once
 
+#include <bitset>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -44,6 +45,7 @@ struct ScriptCallCounts {
   std::uint64_t calls = 0;  // of the library's entry points
   std::uint64_t nativeCalls = 0;
   std::uint64_t skippedEvaluations = 0;
+  std::bitset<128> nativesCalled;  // by their places in the table
 };
 
 // Each thread counts for itself.

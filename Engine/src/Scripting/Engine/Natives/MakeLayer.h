@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Scripting/Engine/Natives/NativeCall.h"
+#include "Utils/LogAllowance.h"
 
 namespace zadaradud {
 
@@ -11,6 +12,7 @@ namespace zadaradud {
 auto WhileLoading(NativeCall& call, auto work) {
   call.context.nativesUntilTheClock = 0;
   const Watchdog::Loading loading(call.context.watchdog);
+  const LogAllowance complaints(call.context.loadingErrorsLeft);
   return work();
 }
 

@@ -34,6 +34,7 @@ JSValue Run(const Native& native, ScriptEngineContext& context, std::span<JSValu
 JSValue NativeThunk(JSContext* js, JSValueConst, int argc, JSValueConst* argv, int index) {
   ScriptEngineContext& context = ContextOf(js);
   ++g_call_counts.nativeCalls;
+  g_call_counts.nativesCalled[index] = true;
   const JSValue result = Run(AllNatives()[index], context, {argv, static_cast<std::size_t>(argc)});
   if (context.nativesUntilTheClock-- == 0) {
     context.nativesUntilTheClock = kNativesPerLookAtTheClock;
