@@ -140,12 +140,14 @@ TEST(Prewarming, OnlyMovesTheClockBeyondItsLimits) {
 TEST(Prewarming, OfNestedChildrenEndsWithinTheFrame) {
   Simulation run;
   run.Layer(R"("starttime": 1e9, "maxcount": 1, "initializer": [{"name": "lifetimerandom", "max": 0}],
-      "emitter": [{"name": "boxrandom", "rate": 100}], "children": [{"name": "layer1.json", "type": "eventspawn"}])");
+      "emitter": [{"name": "boxrandom", "rate": 100}],
+      "children": [{"name": "layer1.json", "type": "eventspawn", "maxcount": 1e6}])");
   run.File("top", R"("children": [{"name": "layer1.json", "type": "eventspawn"}])");
   run.document["objects"][0]["particle"] = "top.json";
   run.Load();
   run.Frame(0.1);
-  EXPECT_EQ(Living(run.System()).size(), 1u);
+  // One on each of the nine levels, and as many more on the last as there was time for: 100,000 steps, 6000 for each.
+  EXPECT_NEAR(SlotsAndInstances(run.System()).second, 9 + 17, 2);
 }
 
 void CollectValues(json& node, std::vector<json*>& values) {

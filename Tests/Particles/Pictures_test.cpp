@@ -16,6 +16,7 @@ using wallpapers::Picture;
 using wallpapers::Player;
 using Colour = std::array<int, 3>;
 using Area = std::array<int, 4>;  // left, bottom, right, top
+using Areas = std::vector<std::pair<Area, Colour>>;
 
 constexpr Colour kBlack{0, 0, 0}, kWhite{255, 255, 255}, kRed{255, 0, 0}, kGreen{0, 255, 0}, kBlue{0, 0, 255};
 
@@ -29,7 +30,7 @@ bool Alike(const Colour& a, const Colour& b, int slack = 3) {
 }
 
 // Exactly these areas on black, the later over the earlier.
-::testing::AssertionResult Shows(const Picture& picture, const std::vector<std::pair<Area, Colour>>& areas) {
+::testing::AssertionResult Shows(const Picture& picture, const Areas& areas) {
   if (picture.width != 320) return ::testing::AssertionFailure() << "no picture";
   for (int y = 0; y < 180; ++y)
     for (int x = 0; x < 320; ++x) {
@@ -108,7 +109,7 @@ void main() {
   wallpaper.Layer(Still({"10 5 0"}, 10) + squares,
                   R"("origin": "120 10 0", "angles": "0 0 1.5707963", "scale": "2 3 1")");
   wallpaper.Layer(Still({}, 2, Fixed("colorrandom", "0 255 0")) + squares + R"(, "maxcount": 20000,
-      "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 30000, "distancemax": "19.2 14.2 0"}])",
+      "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 30000, "distancemax": "19.45 14.45 0"}])",
                   R"("origin": "200 100 0")");
   // Born every 0.05 s and moved by 4 in that time, for half a second.
   wallpaper.Layer(Still({}, 4, Fixed("colorrandom", "0 0 255") + Fixed("velocityrandom", "80 0 0")) + squares +
@@ -210,7 +211,7 @@ TEST(Ropes, RunThroughTheirParticlesBesideOtherRenderers) {
                                         {{150, 30, 190, 70}, kBlack}}));
 }
 
-// It has flown from x = 20 towards a wall at 300, which ends it.
+// One particle after the other flies from left to right.
 TEST(RopeTrails, LieBehindTheirParticleWithTheirPicturesTopInFront) {
   ParticleWallpaper wallpaper;
   AddTexture(wallpaper, "tall", Texels(1, "rb"));
@@ -304,50 +305,60 @@ TEST(Particles, FollowThePointerUnderATurnedLayer) {
   EXPECT_TRUE(player.waitFor([](const Picture& now) -> bool { return Shows(now, {{{230, 110, 250, 130}, kWhite}}); }));
 }
 
-TEST(Particles, DISABLED_LetTheSceneRestUntilAScriptOrTheUserWakesThem) {
-  const PatientScripts patient;
-  SetSceneOnDemandEnabled(true);
+// A burst of one particle that is soon over, and a stream of them further up and to the right.
+const std::string kBrief = Still({"20 20 0"}, 10, R"(, {"name": "lifetimerandom", "min": 0.3, "max": 0.3})");
+const std::string kStream =
+    kBrief + Drawn(R"("name": "sprite")") +
+    R"(, "emitter": [{"name": "boxrandom", "rate": 30, "distancemax": 0, "origin": "60 30 0"}])";
+const Areas kOnlyTheStream{{{55, 25, 65, 35}, kWhite}};
+
+TEST(Particles, LetTheSceneRestUntilTheUserWantsSomeAgain) {
   ParticleWallpaper wallpaper;
-  wallpaper.properties =
-      json::parse(R"({"verb": {"type": "textinput", "value": ""}, "amount": {"type": "slider", "value": 0}})");
-  const std::string sprites = Drawn(R"("name": "sprite")");
-  const std::string brief = Still({"20 20 0"}, 10, R"(, {"name": "lifetimerandom", "min": 0.3, "max": 0.3})");
-  const std::string flow = R"(, "emitter": [{"name": "boxrandom", "rate": 30, "distancemax": 0}])";
+  wallpaper.properties["amount"] = {{"type", "slider"}, {"value", 0}};
+  AddTexture(wallpaper, "sheet", Sheet());
+  wallpaper.Layer(kBrief + Drawn(R"("name": "sprite")", "sheet"));
+  wallpaper.Layer(kStream, R"("instanceoverride": {"count": {"user": "amount", "value": 0}})");
+
+  SetSceneOnDemandEnabled(true);
+  Player player({.source = wallpaper.Save()});
+  const auto comes = [&](const Areas& areas, bool rests) {
+    return player.waitFor([&](const Picture& now) { return player.rests() == rests && Shows(now, areas); });
+  };
+  EXPECT_TRUE(comes({}, true));
+  player.preview(R"({"amount": 1})");
+  EXPECT_TRUE(comes(kOnlyTheStream, false));
+  player.preview(R"({"amount": 0})");
+  EXPECT_TRUE(comes({}, true));
+  SetSceneOnDemandEnabled(false);
+}
+
+TEST(Particles, ObeyAScript) {
+  const PatientScripts patient;
+  ParticleWallpaper wallpaper;
+  wallpaper.properties["verb"] = {{"type", "textinput"}, {"value", ""}};
   const json script = {{"value", true}, {"script", R"(export function applyUserProperties(changed) {
     const burst = thisScene.getLayer('1'), stream = thisScene.getLayer('2');
-    if (changed.verb == 'prepare') {
+    if (changed.verb == 'stop') {
+      stream.stop();
       burst.instance.lifetime = 1e6;
       burst.instance.colorn = new Vec3(1, 0, 0);
     }
     if (changed.verb == 'emit') burst.emitParticles(1);
-    if (changed.verb == 'stop') { burst.stop(); stream.stop(); }
-    if (changed.verb == 'play') stream.play();
+    if (changed.verb == 'play' && burst.isPlaying() && !stream.isPlaying()) {
+      burst.stop();
+      stream.play();
+    }
   })"}};
-  wallpaper.Layer(brief + sprites, R"("visible": )" + script.dump());
-  wallpaper.Layer(brief + sprites + flow,
-                  R"("origin": "60 20 0", "instanceoverride": {"count": {"user": "amount", "value": 0}})");
-  AddTexture(wallpaper, "sheet", Sheet());
-  wallpaper.Layer(brief + Drawn(R"("name": "sprite")", "sheet"));
+  wallpaper.Layer(kBrief + Drawn(R"("name": "sprite")"), R"("visible": )" + script.dump());
+  wallpaper.Layer(kStream);
 
   Player player({.source = wallpaper.Save()});
-  const auto comes = [&](const std::vector<std::pair<Area, Colour>>& areas, bool rests) {
-    return player.waitFor([&](const Picture& now) { return player.rests() == rests && Shows(now, areas); });
-  };
-  const std::pair<Area, Colour> burst{{15, 15, 25, 25}, kRed}, stream{{55, 15, 65, 25}, kWhite};
-  ASSERT_TRUE(comes({}, true));
-  const unsigned frames = player.framesDrawn();
-  player.preview(R"({"verb": "prepare"})");
-  player.picture(frames + 1);
-  ASSERT_TRUE(comes({}, true));
-  player.preview(R"({"verb": "emit"})");
-  ASSERT_TRUE(comes({burst}, false));
-  player.preview(R"({"verb": "emit", "amount": 1})");
-  ASSERT_TRUE(comes({burst, stream}, false));
-  player.preview(R"({"verb": "stop", "amount": 1})");
-  ASSERT_TRUE(comes({}, true));
-  player.preview(R"({"verb": "play", "amount": 1})");
-  EXPECT_TRUE(comes({stream}, false));
-  SetSceneOnDemandEnabled(false);
+  const std::pair<const char*, Areas> steps[] = {
+      {"", kOnlyTheStream}, {"stop", {}}, {"emit", {{{15, 15, 25, 25}, kRed}}}, {"play", kOnlyTheStream}};
+  for (const auto& step : steps) {
+    if (*step.first) player.preview(json{{"verb", step.first}}.dump());
+    ASSERT_TRUE(player.waitFor([&](const Picture& now) -> bool { return Shows(now, step.second); })) << step.first;
+  }
 }
 
 TEST(Campfire, BurnsInTheUsersColour) {
