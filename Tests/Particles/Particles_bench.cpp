@@ -16,12 +16,14 @@ constexpr float kStep = 1.0f / 60;
 const std::string kCrowd = R"("maxcount": 20000, "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 20000}],
   "initializer": [{"name": "lifetimerandom", "min": 100, "max": 200}, {"name": "velocityrandom"}, {"name": "sizerandom"}], )";
 
+using Four = float __attribute__((vector_size(16)));
+
 struct Sprite {
   float position[3], velocity[3], colour[3], alpha, size, left, life;
 };
 
 // Moves, fades, shrinks and colours each sprite and writes its four vertices, in one go.
-void HandWrittenFrame(std::vector<Sprite>& sprites, float* out) {
+void HandWrittenFrame(std::vector<Sprite>& sprites, Four* out) {
   constexpr float kGravity[] = {0, -10, 0}, kEndColour[] = {1, 0.5f, 0},
                   kCorners[4][2] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
   for (Sprite& s : sprites) {
@@ -34,10 +36,12 @@ void HandWrittenFrame(std::vector<Sprite>& sprites, float* out) {
       colour[i] = s.colour[i] * (1 + (kEndColour[i] - 1) * t);
     }
     const float alpha = s.alpha * 2 * std::min(t, 1 - t), half = s.size * (1 - t) / 2;
+    const Four place{s.position[0], s.position[1], s.position[2], 0}, look{colour[0], colour[1], colour[2], alpha};
     for (const auto& [u, v] : kCorners) {
-      const float vertex[16] = {s.position[0], s.position[1], s.position[2], 0,         u,    v, 0,
-                                half,          colour[0],     colour[1],     colour[2], alpha};
-      out = std::copy_n(vertex, 16, out);
+      *out++ = place;
+      *out++ = Four{u, v, 0, half};
+      *out++ = look;
+      *out++ = Four{};
     }
   }
 }
@@ -70,7 +74,7 @@ SIDE_BY_SIDE("particles") {
                        p.initSize,
                        p.lifetime,
                        p.initLifetime});
-  std::vector<float> vertices(sprites.size() * 64);
+  std::vector<Four> vertices(sprites.size() * 16);
   side_by_side::compare([&] { run.Frame(kStep); },
                         [&] {
                           HandWrittenFrame(sprites, vertices.data());
