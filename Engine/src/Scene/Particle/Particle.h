@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cmath>
+#include <algorithm>
 
 #include "Utils/Linalg.h"
 
@@ -13,8 +13,8 @@ struct Particle {
   // These three return to their initial values in every step, before the operators run.
   Vector3f color{1, 1, 1};
   float alpha = 1;
-  float size = 1;  // across
-  float initLifetime = 1;
+  float size = 1;          // across
+  float initLifetime = 1;  // never 0 or less
   Vector3f velocity;
   Vector3f rotation;  // radians; z turns a sprite in its plane
   Vector3f initColor{1, 1, 1};
@@ -26,11 +26,8 @@ struct Particle {
   Vector3f previousPosition;  // before the last move, where an operator needs it
 
   bool Alive() const { return lifetime > 0; }
-  // From 0 at birth to 1 at death.
-  double LifeFraction() const {
-    const double left = static_cast<double>(lifetime) / initLifetime;
-    return lifetime < 0 || initLifetime <= 0 || !std::isfinite(left) ? 1 : 1 - left;
-  }
+  // From 0 at birth to 1 at death, and 1 for a life that is no number.
+  float LifeFraction() const { return 1 - std::max(0.0f, lifetime / initLifetime); }
   void ResetLooks() {
     color = initColor;
     alpha = initAlpha;

@@ -1,4 +1,4 @@
-// Particles are stored as floats and worked on as doubles.
+// Particles are stored as floats, and most work on them is done in doubles.
 #pragma once
 
 #include <array>

@@ -13,18 +13,19 @@ using namespace particle_maths;
 double Dragged(double drag, const ParticleInfo& info) { return std::min(drag * info.forceTimePass, 0.9999999); }
 
 // How far a change has come for a particle. One without a length happens at once.
+// Like movement, which nearly every file has too, it works in floats: converting would cost more than the work.
 class Progress {
  public:
   explicit Progress(const Between<double>& time)
-      : start_(time.min), perLife_(time.max > time.min ? 1 / (time.max - time.min) : HUGE_VAL) {}
+      : start_(static_cast<float>(time.min)),
+        perLife_(time.max > time.min ? static_cast<float>(1 / (time.max - time.min)) : HUGE_VALF) {}
 
-  double operator()(const Particle& particle) const {
-    const double since = particle.LifeFraction() - start_;
-    return since > 0 ? std::min(since * perLife_, 1.0) : 0;
+  float operator()(const Particle& particle) const {
+    return std::min(std::max(0.0f, (particle.LifeFraction() - start_) * perLife_), 1.0f);
   }
 
  private:
-  double start_, perLife_;
+  float start_, perLife_;
 };
 
 double Age(const Particle& particle) { return double(particle.initLifetime) - particle.lifetime; }
@@ -53,14 +54,14 @@ void RemapControlpoint(const RemapValue& remap, const ParticleInfo& info) {
 }  // namespace
 
 void Movement::operator()(const ParticleInfo& info) const {
-  const double dt = info.timePass, kept = drag == 0 ? 1 : 1 - Dragged(drag, info);
+  const auto dt = static_cast<float>(info.timePass), kept = static_cast<float>(1 - Dragged(drag, info));
   const Vector3d pull = gravityOfWorld ? linalg::Transposed(info.worldRotation) * gravity : gravity;
-  const Vector3d gain = pull * speed() * dt;
+  const Vector3f gain = Narrow(pull * speed() * info.timePass);
   ForEachAlive(info, [=, storePrevious = info.storePrevious](Particle& p) {
     if (storePrevious) p.previousPosition = p.position;
-    Add(p.velocity, gain);
-    Add(p.position, Wide(p.velocity) * dt);
-    if (kept != 1) Scale(p.velocity, kept);
+    const Vector3f velocity = p.velocity + gain;
+    p.position += velocity * dt;
+    p.velocity = velocity * kept;
   });
 }
 
@@ -84,8 +85,9 @@ void CapVelocity::operator()(const ParticleInfo& info) const {
 
 void NumberChange::operator()(const ParticleInfo& info) const {
   const Progress progress(time);
-  const Between<double> scaled{value.min * factor(), value.max * factor()};
-  for (Particle& p : info.particles) Scale(p.*field, scaled.At(progress(p)));
+  const auto start = static_cast<float>(value.min * factor());
+  const auto change = static_cast<float>((value.max - value.min) * factor());
+  for (Particle& p : info.particles) p.*field *= start + change * progress(p);
 }
 
 void ColourChange::operator()(const ParticleInfo& info) const {
@@ -93,14 +95,18 @@ void ColourChange::operator()(const ParticleInfo& info) const {
   Between<Vector3d> colours = colour;
   if (const auto shift = tint.Shifted())
     colours = {OverrideTint::Moved(colour.min, shift->delta), OverrideTint::Moved(colour.max, shift->delta)};
-  for (Particle& p : info.particles) p.color = Narrow(Times(Wide(p.color), colours.At(progress(p))));
+  const Vector3f start = Narrow(colours.min), change = Narrow(colours.max - colours.min);
+  for (Particle& p : info.particles) {
+    const float share = progress(p);
+    for (int channel = 0; channel < 3; ++channel) p.color[channel] *= start[channel] + change[channel] * share;
+  }
 }
 
 void AlphaFade::operator()(const ParticleInfo& info) const {
+  const float in = fadeInTime, out = fadeOutTime, rise = 1 / in, fall = 1 / (1 - out);
   for (Particle& p : info.particles) {
-    const auto t = static_cast<float>(p.LifeFraction());
-    if (t < fadeInTime) p.alpha *= t / fadeInTime;
-    if (t > fadeOutTime) p.alpha *= (1 - t) / (1 - fadeOutTime);
+    const float t = p.LifeFraction();
+    p.alpha *= (t < in ? t * rise : 1) * (t > out ? (1 - t) * fall : 1);
   }
 }
 

@@ -182,7 +182,7 @@ void WriteParticle(const Combine& combine, Particle& p, const ParticleSurroundin
   const auto write = [&](float& field) { field = static_cast<float>(combine(field)); };
   switch (combine.config.output) {
     case Quantity::MaxLifetime: {
-      const double life = std::max(combine(p.initLifetime), 0.001);
+      const double life = std::max(0.001, combine(p.initLifetime));
       p.lifetime = static_cast<float>(initial ? life : life + (double(p.lifetime) - p.initLifetime));
       p.initLifetime = static_cast<float>(life);
       break;

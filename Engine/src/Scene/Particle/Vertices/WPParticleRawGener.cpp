@@ -24,7 +24,7 @@ float* WriteSprite(const Particle& p, const Vector3f& origin, const ParticleShee
   const Attribute shape{0, 0, p.rotation[2], p.size * 0.5f}, tilt{p.rotation[0], p.rotation[1], 0, 0};
   const Attribute colour{p.color[0], p.color[1], p.color[2], p.alpha};
   Attribute motion{p.velocity[0], p.velocity[1], p.velocity[2], p.random};
-  if (thick && !sheet.randomFrame) motion[3] = static_cast<float>(sheet.runsPerLife * p.LifeFraction());
+  if (thick && !sheet.randomFrame) motion[3] = sheet.runsPerLife * p.LifeFraction();
 
   Attribute* out = reinterpret_cast<Attribute*>(to);
   const auto corner = [&](float u, float v) {
