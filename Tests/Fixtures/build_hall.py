@@ -35,24 +35,28 @@ def arch(solid, place, radius, spring, top, depth, steps=10):
 
 
 def hall():
-    stone = Solid()
-    shaft = [(0.48, 0.28), (0.48, 0.4), (0.37, 0.52), (0.32, 3.8), (0.5, 4.2)]
+    """What throws shadows is drawn seven more times a frame, so the carvings, whose shadows nobody misses, are apart."""
+    stone, carvings = Solid(), Solid()
     for x in -NAVE, NAVE:
         for bay in range(BAYS + 1):
             z = FRONT - BAY * bay
-            stone.box((x, 0.14, z), (1.06, 0.28, 1.06)).turned((x, 0, z), shaft, 12)
-            stone.box((x, 4.3, z), (1.1, 0.2, 1.1)).box((x, (SPRING + EAVES) / 2, z), (0.8, EAVES - SPRING, 0.9))
+            stone.box((x, 0.14, z), (1.06, 0.28, 1.06)).turned((x, 0, z), [(0.375, 0.28), (0.315, SPRING)], 12)
+            carvings.turned((x, 0, z), [(0.48, 0.28), (0.48, 0.4), (0.36, 0.53)], 12)
+            carvings.turned((x, 0, z), [(0.32, 3.8), (0.5, 4.2)], 12).box((x, 4.3, z), (1.1, 0.2, 1.1))
+            arcade = stone if x < 0 else carvings
+            arcade.box((x, (SPRING + EAVES) / 2, z), (0.8, EAVES - SPRING, 0.9))
             if bay < BAYS:
-                arch(stone, lambda a, y, c: (x + c, y, z - BAY / 2 + a), BAY / 2 - 0.45, SPRING, EAVES, 0.4, 8)
+                arch(arcade, lambda a, y, c: (x + c, y, z - BAY / 2 + a), BAY / 2 - 0.45, SPRING, EAVES, 0.4, 8)
         stone.box((x, EAVES + 0.1, (FRONT + BACK) / 2), (1.1, 0.2, FRONT - BACK))
-    arch(stone, lambda a, y, c: (a, y, (FRONT + BACK) / 2 + c), NAVE - 0.4, EAVES, 10, (FRONT - BACK) / 2, 14)
+    arch(carvings, lambda a, y, c: (a, y, (FRONT + BACK) / 2 + c), NAVE - 0.4, EAVES, 10, (FRONT - BACK) / 2, 14)
     stone.box((-NAVE, 8.2, (FRONT + BACK) / 2), (0.7, 3.8, FRONT - BACK))
     stone.box((0, 10.2, (FRONT + BACK) / 2), (2 * NAVE + 1, 0.4, FRONT - BACK))
     stone.box((AISLE, 3.2, (FRONT + BACK) / 2), (0.4, 6.4, FRONT - BACK))
     stone.box(((NAVE + AISLE) / 2, EAVES + 0.3, (FRONT + BACK) / 2), (AISLE - NAVE, 0.2, FRONT - BACK))
     # The far wall, with a gate.
     arch(stone, lambda a, y, c: (a, y, BACK + c), 1.5, 4.6, 10, 0.3, 14)
-    return stone.box((-2.45, 5, BACK), (1.9, 10, 0.6)).box((4.05, 5, BACK), (5.1, 10, 0.6))
+    stone.box((-2.45, 5, BACK), (1.9, 10, 0.6)).box((4.05, 5, BACK), (5.1, 10, 0.6))
+    return {"hall": stone, "carvings": carvings}
 
 
 def lantern():
@@ -66,10 +70,10 @@ def lantern():
     return iron
 
 
-for name, solid in {"hall": hall(), "lantern": lantern(),
+for name, solid in {**hall(), "lantern": lantern(),
                     "glass": Solid().turned((0, -6.3, 0), [(0.18, -0.23), (0.18, 0.25)], 6),
                     "floor": Solid().box((1.2, -0.1, (FRONT + BACK) / 2), (10.6, 0.2, FRONT - BACK + 0.8)),
                     # It stands close behind the columns, so that the moon's glow is seen in the hall and not outside.
                     "sky": Solid().box((2, 0, -8), (12.4, 30, 24.4))}.items():
     with open(f"{MODELS}/{name}.mdl", "wb") as file:
-        file.write(solid.mdl(f"materials/{name}.json"))
+        file.write(solid.mdl(f"materials/{'hall' if name == 'carvings' else name}.json"))

@@ -22,7 +22,7 @@ uniform vec4 g_Texture6Texel;
 // A surface is looked up a little above itself, or the filter would find it in the way of its own light. This is that
 // step for texels of size 1; it leads to the side that is seen.
 vec3 StepOffSurface(vec3 place) {
-	return Direction(cross(Direction(ddx(place)), ddy(place))) * (0.35 + SHADOW_REACH);
+	return Direction(cross(ddx(place), ddy(place))) * (0.35 + SHADOW_REACH);
 }
 
 float FilteredShadow(vec3 inAtlas) {
