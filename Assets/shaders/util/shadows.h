@@ -4,20 +4,22 @@
 #if LIGHTS_SHADOW_MAPPING
 uniform vec4 g_Texture6Texel;
 
-// A square of so many reads a side, whose outermost lie so many texels from the middle. Each read compares four texels.
+// The filter reads the black fields of a chessboard of so many fields a side, whose outermost lie so many texels from
+// the middle. Each read compares four texels.
 #if LIGHTS_SHADOW_MAPPING_QUALITY >= 4
-#define SHADOW_READS 4
+#define SHADOW_FIELDS 4
 #define SHADOW_REACH 0.75
 #elif LIGHTS_SHADOW_MAPPING_QUALITY == 3
-#define SHADOW_READS 3
+#define SHADOW_FIELDS 3
 #define SHADOW_REACH 0.625
 #elif LIGHTS_SHADOW_MAPPING_QUALITY == 2
-#define SHADOW_READS 2
-#define SHADOW_REACH 0.5
+#define SHADOW_FIELDS 2
+#define SHADOW_REACH 0.4
 #else
-#define SHADOW_READS 1
+#define SHADOW_FIELDS 1
 #define SHADOW_REACH 0.0
 #endif
+#define SHADOW_READS ((SHADOW_FIELDS * SHADOW_FIELDS + 1) / 2)
 
 // A surface is looked up a little above itself, or the filter would find it in the way of its own light. This is that
 // step for texels of size 1; it leads to the side that is seen.
@@ -27,13 +29,14 @@ vec3 StepOffSurface(vec3 place) {
 
 float FilteredShadow(vec3 inAtlas) {
 	float lit = 0.0;
-	for (int y = 0; y < SHADOW_READS; ++y) {
-		for (int x = 0; x < SHADOW_READS; ++x) {
-			vec2 offset = vec2(float(x), float(y)) * (2.0 * SHADOW_REACH / max(float(SHADOW_READS - 1), 1.0)) - SHADOW_REACH;
-			lit += texSample2DCompare(g_Texture6, inAtlas.xy + offset * g_Texture6Texel.xy, inAtlas.z);
-		}
+	for (int i = 0; i < SHADOW_READS; ++i) {
+		int row = 2 * i / SHADOW_FIELDS;
+		int column = 2 * i - row * SHADOW_FIELDS;
+		vec2 field = vec2(float(column + (column + row) % 2), float(row));
+		vec2 offset = field * (2.0 * SHADOW_REACH / max(float(SHADOW_FIELDS - 1), 1.0)) - SHADOW_REACH;
+		lit += texSample2DCompare(g_Texture6, inAtlas.xy + offset * g_Texture6Texel.xy, inAtlas.z);
 	}
-	return lit / float(SHADOW_READS * SHADOW_READS);
+	return lit / float(SHADOW_READS);
 }
 
 vec3 CalculateProjectedCoords(vec3 place, mat4 projection) {
