@@ -23,7 +23,7 @@ class Example(Stage):
                                  stdout=subprocess.PIPE, check=True).stdout
         expected = blocks(lambda x, y: preview[3 * (y * WIDTH + x):3 * (y * WIDTH + x) + 3])
         differences = [abs(a - b) for a, b in zip(blocks(lambda x, y: picture[x, y]), expected)]
-        self.assertLess(sum(differences) / len(differences), 4)
+        self.assertLess(sum(differences) / len(differences), 5)  # the lantern swings
 
         column = 358, 130
         self.assertGreater(picture[column][0], picture[column][1] + 40)
