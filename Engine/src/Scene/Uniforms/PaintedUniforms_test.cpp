@@ -45,11 +45,13 @@ class PaintedUniforms : public testing::UniformTest {
     EXPECT_TRUE(shader::CompileTranslatorShaderProgram(request, output)) << shader::LastTranslatorShaderError();
     metal::PreparedPass pass;
     std::string error;
-    EXPECT_TRUE(metal::ParseMetalShaderReflection(output.reflection, pass.reflection, &error)) << error;
-    if (pass.reflection.uniformBlocks.empty()) return {};
+    const auto reflection = std::make_shared<metal::MetalShaderReflection>();
+    pass.reflection = reflection;
+    EXPECT_TRUE(metal::ParseMetalShaderReflection(output.reflection, *reflection, &error)) << error;
+    if (pass.reflection->uniformBlocks.empty()) return {};
     scene.shaderValueUpdater->InitUniforms(
-        node_.get(), [&pass](std::string_view name) { return pass.reflection.member(name) != nullptr; });
-    std::vector<std::byte> block(pass.reflection.uniformBlocks.front().size);
+        node_.get(), [&pass](std::string_view name) { return pass.reflection->member(name) != nullptr; });
+    std::vector<std::byte> block(pass.reflection->uniformBlocks.front().size);
     metal::WriteUniforms(scene, description_, pass, textures_, videos_, block.data(), error);
     EXPECT_EQ(error, "");
     return Draw(shader::ToSceneMetalStages(output.stages), block);
