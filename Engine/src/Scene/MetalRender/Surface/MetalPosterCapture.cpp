@@ -1,5 +1,7 @@
 #include "Scene/MetalRender/Surface/MetalPosterCapture.h"
 
+#include <utility>
+
 #include <mutex>
 #include <vector>
 

@@ -1,5 +1,7 @@
 #include "Scene/MetalRender/Surface/PresentFeedback.h"
 
+#include <utility>
+
 #include <algorithm>
 #include <cmath>
 
