@@ -83,6 +83,30 @@ class Scripted : public ::testing::Test {
   Menagerie menagerie;
 };
 
+TEST_F(Scripted, EachKindOfSettingHasAnObjectOfItsOwn) {
+  const auto tells = [](const std::string& what) { return "export function update() { throw " + what + "; }"; };
+  json& objects = menagerie.document["objects"];
+  objects[0]["effects"][0]["visible"] = {{"value", true},
+                                         {"script", tells("`${thisLayer.name}: ${thisObject.name}, ${thisObject.getMaterialCount()}`")}};
+  objects[1]["origin"]["script"] = tells("`${thisObject.name}: ${thisObject.getAnimation().frameCount}`");
+  objects[6]["animationlayers"][0]["blend"] = {{"value", 1}, {"script", tells("`${thisLayer.name}: ${thisObject.name}`")}};
+  const PatientScripts patient;
+  EXPECT_THAT(menagerie.Load().runtime->scripts->scriptErrors(),
+              ElementsAre("update: picture: shade, 1", "update: mover: 20", "update: arm: rest"));
+}
+
+TEST_F(Scripted, AModelIsReplacedOutsideUpdate) {
+  EXPECT_THAT(Run(R"(
+    let layer;
+    export function init() {
+      const model = thisScene.createModelData(
+          {vertexBuffer: new Float32Array(9), vertexFormat: ['position'], material: 'materials/solid.json'});
+      layer = thisScene.createLayer(model);
+      model.replaceData({vertexBuffer: new Float32Array([0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 0, 0, 7, 0, 0, 0, 3, 0])});
+    }
+    test('size', () => expect(layer.size, new Vec2(7, 3)));)"), ElementsAre("update: tests passed"));
+}
+
 TEST_F(Scripted, AModelOfAMillionVerticesArrivesByteForByte) {
   constexpr std::size_t kFloats = 3'000'000, kPeriod = 1009;
   ASSERT_THAT(Run(R"(test('large', () => {
@@ -106,6 +130,7 @@ TEST_F(Scripted, WhatLiesOutsideTheirMemoryIsLimitedToo) {
   ScriptLimits limits = PatientScripts::Limits();
   limits.madeLayers = 3;
   limits.modelBytes = 1 << 20;
+  limits.textBytes = 200;
   EXPECT_THAT(Run(R"(
     const newModel = () => thisScene.createModelData(
         {vertexBuffer: new Float32Array(150000), vertexFormat: ['position'], material: 'materials/solid.json'});
@@ -116,8 +141,11 @@ TEST_F(Scripted, WhatLiesOutsideTheirMemoryIsLimitedToo) {
       expectThrows(() => thisScene.createLayer('models/picture.json'), 'Error: Unable to create layer: models/picture.json');
       expectThrows(() => thisScene.createLayer({text: ''}), 'Error: Unable to create text layer');
       last.text = last.name = 'x'.repeat(1e6);
-      expect([last.text.length <= 65536, last.name.length], [true, 4096]);
+      expect([last.text.length, last.name.length], [195, 4096]);
       thisScene.destroyLayer(first);
+      expectThrows(() => thisScene.createLayer({text: 'no room'}), 'Error: Unable to create text layer');
+      last.text = '';
+      thisScene.destroyLayer(thisScene.createLayer({text: 'room again'}));
     });
     test('models', () => {
       const model = newModel(), layer = thisScene.createLayer(model);
@@ -128,6 +156,13 @@ TEST_F(Scripted, WhatLiesOutsideTheirMemoryIsLimitedToo) {
       thisScene.destroyLayer(heir);
       newModel();
     });)", limits), ElementsAre("update: tests passed"));
+}
+
+TEST_F(Scripted, TenThousandLayersAreTheMost) {
+  EXPECT_THAT(Run(R"(test('layers', () => {
+    for (let i = 0; i < 10000; ++i) thisScene.createLayer('models/picture.json');
+    expectThrows(() => thisScene.createLayer('models/picture.json'), 'Error: Unable to create layer: models/picture.json');
+  });)"), ElementsAre("update: tests passed"));
 }
 
 TEST_F(Scripted, NoPathLeadsOutOfTheWallpaper) {

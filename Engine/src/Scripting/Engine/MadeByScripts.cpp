@@ -34,10 +34,22 @@ void MadeByScripts::AddLayer(std::string key, std::uint32_t model) {
 }
 
 void MadeByScripts::RemoveLayer(const std::string& key) {
+  if (const auto text = texts_.extract(key)) textBytes_ -= text.mapped();
   const auto layer = layers_.extract(key);
   if (!layer || layer.mapped() == kNoModel) return;
   --models_[layer.mapped()].layers;
   ForgetIfUnused(layer.mapped());
+}
+
+std::size_t MadeByScripts::RoomForText(std::string_view layer) const {
+  const std::size_t* const own = Find(texts_, layer);
+  return limits_.textBytes - std::min(limits_.textBytes, textBytes_ - (own ? *own : 0));
+}
+
+void MadeByScripts::ReplaceText(std::string_view layer, std::size_t bytes) {
+  std::size_t* const own = Find(texts_, layer);
+  textBytes_ -= std::exchange(own ? *own : texts_[std::string(layer)], bytes);
+  textBytes_ += bytes;
 }
 
 bool MadeByScripts::HasRoomForModel(std::uint32_t token, const ModelDataUpdate& update) const {

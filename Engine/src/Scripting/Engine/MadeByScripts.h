@@ -1,9 +1,10 @@
-// Keeps count of what scripts have made outside their own memory and is still alive: layers, and the data of models.
+// Keeps count of what scripts have made outside their own memory and is still alive: layers, texts and models.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -23,6 +24,10 @@ class MadeByScripts {
   bool HasRoomForLayer() const { return layers_.size() < limits_.madeLayers; }
   void AddLayer(std::string key, std::uint32_t model);
   void RemoveLayer(const std::string& key);
+
+  // In bytes, in place of the text that the layer has from a script.
+  std::size_t RoomForText(std::string_view layer) const;
+  void ReplaceText(std::string_view layer, std::size_t bytes);
 
   // For the model as it is after the update has replaced its data; a token that is not known is a new model.
   bool HasRoomForModel(std::uint32_t token, const ModelDataUpdate& update) const;
@@ -44,6 +49,8 @@ class MadeByScripts {
   void ForgetIfUnused(std::uint32_t token);
 
   const ScriptLimits& limits_;
+  std::size_t textBytes_ = 0;
+  StringMap<std::size_t> texts_;
   std::size_t modelBytes_ = 0;
   std::unordered_map<std::uint32_t, Model> models_;
   StringMap<std::uint32_t> layers_;  // and the model that each draws

@@ -19,6 +19,7 @@ struct ScriptLimits {
   // What scripts make outside their own memory.
   std::size_t madeLayers = 10'000;
   std::size_t modelBytes = 256 << 20;
+  std::size_t textBytes = 1 << 20;  // of all layers together; each becomes a few hundred bytes of glyphs and vertices
 
   std::uint64_t errorTextBytes = 1024;
   std::int32_t fullReportsPerSource = 5;  // then only summaries

@@ -28,7 +28,10 @@ JSValue SetSortOrder(NativeCall& c) {
 }
 
 JSValue SetText(NativeCall& c) {
-  return Nothing(c.scene.texts->SetNodeText(c.Key(), std::string(c.Text(1, kLongestScriptText))));
+  const std::string_view key = c.Key(), whole = c.Text(1, kLongestScriptText);
+  const std::string_view text = CutText(whole, c.context.made.RoomForText(key));
+  if (c.scene.texts->SetNodeText(key, std::string(text))) c.context.made.ReplaceText(key, text.size());
+  return Nothing();
 }
 
 JSValue SetTextStyle(NativeCall& c) {

@@ -5,6 +5,7 @@
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/RuntimeLayers.h"
+#include "Runtime/Texts/TextLayers.h"
 #include "Runtime/Texts/TextStyles.h"
 #include "Scripting/Engine/Natives/MakeLayer.h"
 #include "Scripting/Engine/Natives/NativeCall.h"
@@ -40,7 +41,12 @@ JSValue CreateFromTemplate(NativeCall& c) {
 
 JSValue CreateText(NativeCall& c) {
   const std::string_view configuration = c.Text(0, kLongestScriptText), creator = c.Text(1);
-  return MakeLayer(c, [&] { return c.scene.textStyles->CreateTextLayer(configuration, creator); });
+  if (configuration.size() > c.context.made.RoomForText("")) return c.Answer("");
+  return MakeLayer(c, [&] {
+    std::string key = c.scene.textStyles->CreateTextLayer(configuration, creator);
+    if (!key.empty()) c.context.made.ReplaceText(key, c.scene.texts->NodeText(key).size());
+    return key;
+  });
 }
 
 JSValue DestroyLayer(NativeCall& c) {
