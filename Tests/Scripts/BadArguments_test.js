@@ -13,14 +13,36 @@
     },
   };
   const bad = [
-    undefined, null, NaN, Infinity, -Infinity, 1e39, -1, 2 ** 31, 2 ** 53, '', '\0', '\ud800', 'x'.repeat(1.1e6), Symbol(), 10n, gone,
-    Object.create(null), revoked.proxy, detached, destroying, new Array(1000), Array(16).fill(NaN), [1e39, destroying],
+    undefined,
+    null,
+    NaN,
+    Infinity,
+    -Infinity,
+    1e39,
+    -1,
+    2 ** 31,
+    2 ** 53,
+    '',
+    '\0',
+    '\ud800',
+    'x'.repeat(1.1e6),
+    Symbol(),
+    10n,
+    gone,
+    Object.create(null),
+    revoked.proxy,
+    detached,
+    destroying,
+    new Array(1000),
+    Array(16).fill(NaN),
+    [1e39, destroying],
     {shapes: [null, {vertexBuffer: detached}]},
   ];
 
   const key = n.resolve, effect = n.effectAt(key('picture'), 0);
   const each = (words, make) => words.split(' ').map(make);
-  const model = n.modelDataCreate({vertexBuffer: new Float32Array(9), vertexFormat: ['position'], material: 'materials/solid.json'});
+  const model = n.modelDataCreate(
+      {vertexBuffer: new Float32Array(9), vertexFormat: ['position'], material: 'materials/solid.json'});
   const sensible = {
     storage: each('get set delete', (operation) => [operation, 'global', 'key', '1']),
     createFromTemplate: [['models/picture.json', key('picture'), '1']],
@@ -34,9 +56,11 @@
     setLight: each('light color radius', (member) => [key('lamp'), member, 1, 1, 1]),
     soundSetVolume: [[key('tone'), 1]],
     setSoundMember: each('playbackmode mintime', (member) => [key('tone'), member, 1]),
-    puppet: each('setRate setBlend setBlendTime setFrame serialAt', (operation) => [key('arm'), 'rest', operation, 1, false]),
+    puppet: each(
+        'setRate setBlend setBlendTime setFrame serialAt', (operation) => [key('arm'), 'rest', operation, 1, false]),
     puppetCreate: [[key('arm'), true, '{"animation": 2}', '{}', true]],
-    bone: each('parent world setWorld setLocal impulse reset shapeWeight setShapeWeight', (op) => [key('arm'), op, 0, [1]]),
+    bone: each(
+        'parent world setWorld setLocal impulse reset shapeWeight setShapeWeight', (op) => [key('arm'), op, 0, [1]]),
     timeline: each('setRate setFrame', (operation) => [key('mover'), 'slide', operation, 1]),
     sheet: each('setRate setFrame', (operation) => [key('runner'), operation, 1]),
     video: each('setRate setTime', (operation) => [key('film'), operation, 1]),

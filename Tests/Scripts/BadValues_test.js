@@ -11,8 +11,10 @@ function writable(object) {
 test('members', function*() {
   const layers = thisScene.enumerateLayers(), layer = (name) => thisScene.getLayer(name), arm = layer('arm');
   const material = layer('picture').getEffect(0).getMaterial(0), sparks = layer('sparks');
-  const players = [layer('mover').getAnimation('slide'), layer('runner').getTextureAnimation(), arm.getAnimationLayer(0),
-                   layer('film').getVideoTexture()];
+  const players = [
+    layer('mover').getAnimation('slide'), layer('runner').getTextureAnimation(), arm.getAnimationLayer(0),
+    layer('film').getVideoTexture()
+  ];
   const objects = [...layers, ...players, sparks.instance, scene].map((object) => [object, writable(object)]);
 
   for (const bad of [NaN, Infinity, -Infinity, 1e39, 3e38, -1e30, 2 ** 31, -1, 1e-40, 0, '\ud800']) {

@@ -18,7 +18,8 @@ Menagerie::Menagerie() {
   const auto borrow = [this](const std::string& example, const std::string& name) {
     Write(name, ReadFile(ZORVANE_TESTS "/../Examples/" + example + "/" + name));
   };
-  for (const char* name : {"models/runner.json", "materials/runner.json", "materials/runner.tex"}) borrow("flipbook", name);
+  for (const char* name : {"models/runner.json", "materials/runner.json", "materials/runner.tex"})
+    borrow("flipbook", name);
   for (const char* name : {"materials/effects/shade.json", "shaders/effects/shade.vert", "shaders/effects/shade.frag"})
     borrow("wildflower", name);
 

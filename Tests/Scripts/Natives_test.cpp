@@ -66,7 +66,8 @@ TEST(Natives, ReadNumbersAtTheirEdges) {
       order(3e10), order(-2.7), order(Infinity), n.sortLayer(key, 5e9), n.layerCount() - n.layerIndex(key),
       set([]), set(Array(17).fill(1)), set([1, NaN, '2']), n.materialConstant(effect, NaN, 'color'),
       n.video(key, 'rate'), n.video(key, 'play'), n.bone(key, 'twist'), n.audio(48)[2].length]);
-  })"), R"([false,"","","","",2147483647,-2,-2,true,1,false,false,true,[1,0,2],1,0,null,64])");
+  })"),
+            R"([false,"","","","",2147483647,-2,-2,true,1,false,false,true,[1,0,2],1,0,null,64])");
 }
 
 class Scripted : public ::testing::Test {
@@ -86,10 +87,11 @@ class Scripted : public ::testing::Test {
 TEST_F(Scripted, EachKindOfSettingHasAnObjectOfItsOwn) {
   const auto tells = [](const std::string& what) { return "export function update() { throw " + what + "; }"; };
   json& objects = menagerie.document["objects"];
-  objects[0]["effects"][0]["visible"] = {{"value", true},
-                                         {"script", tells("`${thisLayer.name}: ${thisObject.name}, ${thisObject.getMaterialCount()}`")}};
+  objects[0]["effects"][0]["visible"] = {
+      {"value", true}, {"script", tells("`${thisLayer.name}: ${thisObject.name}, ${thisObject.getMaterialCount()}`")}};
   objects[1]["origin"]["script"] = tells("`${thisObject.name}: ${thisObject.getAnimation().frameCount}`");
-  objects[6]["animationlayers"][0]["blend"] = {{"value", 1}, {"script", tells("`${thisLayer.name}: ${thisObject.name}`")}};
+  objects[6]["animationlayers"][0]["blend"] = {{"value", 1},
+                                               {"script", tells("`${thisLayer.name}: ${thisObject.name}`")}};
   const PatientScripts patient;
   EXPECT_THAT(menagerie.Load().runtime->scripts->scriptErrors(),
               ElementsAre("update: picture: shade, 1", "update: mover: 20", "update: arm: rest"));
@@ -104,7 +106,8 @@ TEST_F(Scripted, AModelIsReplacedOutsideUpdate) {
       layer = thisScene.createLayer(model);
       model.replaceData({vertexBuffer: new Float32Array([0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 0, 0, 7, 0, 0, 0, 3, 0])});
     }
-    test('size', () => expect(layer.size, new Vec2(7, 3)));)"), ElementsAre("update: tests passed"));
+    test('size', () => expect(layer.size, new Vec2(7, 3)));)"),
+              ElementsAre("update: tests passed"));
 }
 
 TEST_F(Scripted, AModelOfAMillionVerticesArrivesByteForByte) {
@@ -116,10 +119,12 @@ TEST_F(Scripted, AModelOfAMillionVerticesArrivesByteForByte) {
     const model = thisScene.createModelData({vertexBuffer: vertices, vertexFormat: ['position'], material: 'materials/solid.json'});
     vertices.fill(0);
     thisScene.createLayer(model);
-  });)"), ElementsAre("update: tests passed"));
+  });)"),
+              ElementsAre("update: tests passed"));
 
   SceneRuntimeContext& runtime = *menagerie.scene->runtime;
-  const SceneVertexArray& arrived = runtime.nodes->FindNode(runtime.order->LayerNameAt(1))->mesh->submeshes->at(0).vertexArrays.at(0);
+  const SceneVertexArray& arrived =
+      runtime.nodes->FindNode(runtime.order->LayerNameAt(1))->mesh->submeshes->at(0).vertexArrays.at(0);
   std::vector<float> expected(kFloats);
   for (std::size_t i = 0; i < kFloats; ++i) expected[i] = static_cast<float>(double(i % kPeriod) / 7 - 50);
   ASSERT_EQ(arrived.VertexCount(), kFloats / 3);
@@ -155,14 +160,17 @@ TEST_F(Scripted, WhatLiesOutsideTheirMemoryIsLimitedToo) {
       expectThrows(newModel, 'SyntaxError: Too much model data');
       thisScene.destroyLayer(heir);
       newModel();
-    });)", limits), ElementsAre("update: tests passed"));
+    });)",
+                  limits),
+              ElementsAre("update: tests passed"));
 }
 
 TEST_F(Scripted, TenThousandLayersAreTheMost) {
   EXPECT_THAT(Run(R"(test('layers', () => {
     for (let i = 0; i < 10000; ++i) thisScene.createLayer('models/picture.json');
     expectThrows(() => thisScene.createLayer('models/picture.json'), 'Error: Unable to create layer: models/picture.json');
-  });)"), ElementsAre("update: tests passed"));
+  });)"),
+              ElementsAre("update: tests passed"));
 }
 
 TEST_F(Scripted, NoPathLeadsOutOfTheWallpaper) {
@@ -186,7 +194,8 @@ TEST_F(Scripted, NoPathLeadsOutOfTheWallpaper) {
         thisScene.createLayer({text: 'a', font: road});
         thisScene.createLayer({text: 'b'}).font = road;
       });
-    })"), ElementsAre("update: tests passed"));
+    })"),
+              ElementsAre("update: tests passed"));
   menagerie.Advance(0.1);
   menagerie.scene->runtime->texts->WaitForTextLayout();
   EXPECT_FALSE(opened());
@@ -205,7 +214,8 @@ TEST_F(Scripted, NamesThatLeadNowhereDoNotFillTheLog) {
       text.font = i + '.ttf';
     }
     thisScene.createLayer('models/picture.json');
-  });)"), ElementsAre("update: tests passed"));
+  });)"),
+              ElementsAre("update: tests passed"));
   const std::vector<std::string> lines = log.Take();
   EXPECT_LT(std::ranges::count(lines, '1', [](const std::string& line) { return line[0]; }), 25) << lines.end()[-2];
   EXPECT_THAT(lines, ::testing::Contains("1 more errors of this kind are not logged"));

@@ -24,7 +24,8 @@ class Performance {
   void Resize(int width, int height);
   void End();
 
-  // Each waits for minutes at most. The first gives the first line of errors that has the text, or all that came instead.
+  // Each waits for minutes at most. The first gives the first line of errors that has the text, or all that came
+  // instead.
   std::string Await(std::string_view text) const;
   bool Await(const std::function<bool()>& holds) const;
   wallpapers::Picture PictureAfter(unsigned frames) const;  // from now; sooner when the scene rests

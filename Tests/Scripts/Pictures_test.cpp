@@ -14,8 +14,8 @@ using namespace nlohmann::literals;
 
 constexpr int kCell = 64, kColumns = 8;
 
-// A layer in a cell of its own, what the file changes of it, and the script that does the same to `it`. Without a script
-// the members are assigned as the file has them.
+// A layer in a cell of its own, what the file changes of it, and the script that does the same to `it`. Without a
+// script the members are assigned as the file has them.
 struct Change {
   const json& layer;
   const char* members;
@@ -44,11 +44,13 @@ const Change kChanges[] = {
     {kShaded, R"({"alpha": 0.5})"},
     {kShaded, R"({"size": "10 30"})"},
     {kShaded, R"({"effects": [{"file": "effects/shade.json", "visible": false}]})", "it.getEffect(0).visible = false"},
-    {kShaded, R"({"effects": [{"file": "effects/shade.json", "passes": [{"constantshadervalues": {"color": "0 1 1"}}]}]})",
+    {kShaded,
+     R"({"effects": [{"file": "effects/shade.json", "passes": [{"constantshadervalues": {"color": "0 1 1"}}]}]})",
      "it.getEffect(0).getMaterial(0).color = '0 1 1'"},
     {kShaded, R"({"effects": [], "size": "30 10"})", "it.getEffect(0).visible = false; it.size = '30 10'"},
     {kArm, R"({"animationlayers": [{"animation": 1}]})", "it.getAnimationLayer('bent').visible = false"},
-    {kArm, R"({"animationlayers": [{"animation": 1}, {"animation": 3, "blend": 0.5}]})", "it.getAnimationLayer(1).blend = 0.5"},
+    {kArm, R"({"animationlayers": [{"animation": 1}, {"animation": 3, "blend": 0.5}]})",
+     "it.getAnimationLayer(1).blend = 0.5"},
     {kText, R"({"text": "Zo"})"},
     {kText, R"({"color": "1 0 0", "alpha": 0.75})"},
     {kText, R"({"font": "systemfont_consolas"})"},
@@ -58,7 +60,8 @@ const Change kChanges[] = {
     {kText, R"({"spacing": "3 2"})"},
     {kText, R"({"limitwidth": true, "maxwidth": 18, "blockalign": true})"},
     {kText, R"({"limitrows": true, "maxrows": 1, "limituseellipsis": true})"},
-    {kText, R"({"opaquebackground": true, "backgroundcolor": "0 0.5 1", "backgroundbrightness": 0.5, "padding": "5 3"})"},
+    {kText,
+     R"({"opaquebackground": true, "backgroundcolor": "0 0.5 1", "backgroundbrightness": 0.5, "padding": "5 3"})"},
     {kText, R"({"msdf": true, "outline": true, "outlinecolor": "1 0 0", "outlinethickness": 1.5})"},
     {kText, R"({"msdf": true, "blur": true, "blursize": 2})"},
     {kText, R"({"msdf": true, "dropshadow": true, "dropshadowcolor": "0 1 0", "dropshadowoffset": "2 -2",
@@ -125,10 +128,12 @@ TEST(Pictures, OfLayersAreThoseOfTheSameValuesInAFile) {
 TEST(Pictures, OfLightsAndGeneralSettingsAreThoseOfTheSameValuesInAFile) {
   const json lamp = R"({"origin": "50 40 60", "angles": "0 0 0", "color": "1 0.6 0.3", "intensity": 1.5, "radius": 150,
                         "exponent": 1.5})"_json;
-  const json general = R"({"clearcolor": "0.2 0 0.3", "ambientcolor": "0 0.1 0.2", "skylightcolor": "0 0.1 0.2", "zoom": 1.5,
+  const json general =
+      R"({"clearcolor": "0.2 0 0.3", "ambientcolor": "0 0.1 0.2", "skylightcolor": "0 0.1 0.2", "zoom": 1.5,
                            "bloom": true, "bloomstrength": 1.5, "bloomthreshold": 0.4, "bloomtint": "1 1 0.5"})"_json;
   Menagerie menagerie;
-  menagerie.WriteMaterial("lit", R"({"shader": "genericimage2", "textures": ["util/white"], "combos": {"LIGHTING": 1}})"_json);
+  menagerie.WriteMaterial("lit",
+                          R"({"shader": "genericimage2", "textures": ["util/white"], "combos": {"LIGHTING": 1}})"_json);
   menagerie.Write("models/lit.json", R"({"material": "materials/lit.json", "width": 80, "height": 60})");
   menagerie.document["objects"].clear();
   menagerie.Add({{"image", "models/lit.json"}});
@@ -139,8 +144,8 @@ TEST(Pictures, OfLightsAndGeneralSettingsAreThoseOfTheSameValuesInAFile) {
   menagerie.document["general"].update(general);
   const Picture written = Still(menagerie);
   menagerie.document = before;
-  menagerie.AddScript(InALaterFrame("Object.assign(thisScene.getLayer(1), " + lamp.dump() + "); Object.assign(thisScene, " +
-                                    general.dump() + ");"));
+  menagerie.AddScript(InALaterFrame("Object.assign(thisScene.getLayer(1), " + lamp.dump() +
+                                    "); Object.assign(thisScene, " + general.dump() + ");"));
   const Performance performance(menagerie);
   EXPECT_TRUE(performance.Await([&] { return wallpapers::largestDifference(performance.Shown(), written) <= 2; }))
       << wallpapers::keep("lights", performance.Shown(), written);

@@ -47,30 +47,29 @@ class AnimationLayer {
 }
 
 for (const [name, setter, kind, fallback] of [
-  ['rate', 'setRate', NUMBER, 1],
-  ['blend', 'setBlend', NUMBER, 1],
-  ['blendtime', 'setBlendTime', NUMBER, 0.5],
-  ['visible', 'setVisible', FLAG, 1],
-  ['additive', 'setAdditive', FLAG, 0],
-  ['blendin', 'setBlendIn', FLAG, 0],
-  ['blendout', 'setBlendOut', FLAG, 0],
+         ['rate', 'setRate', NUMBER, 1],
+         ['blend', 'setBlend', NUMBER, 1],
+         ['blendtime', 'setBlendTime', NUMBER, 0.5],
+         ['visible', 'setVisible', FLAG, 1],
+         ['additive', 'setAdditive', FLAG, 0],
+         ['blendin', 'setBlendIn', FLAG, 0],
+         ['blendout', 'setBlendOut', FLAG, 0],
 ]) {
   addMembers(AnimationLayer.prototype, {
-    get [name]() { return kind.read([controlAnimation(this, name, fallback)]); },
-    set [name](v) {
+    get[name]() { return kind.read([controlAnimation(this, name, fallback)]); },
+    set[name](v) {
       if (kind === FLAG || Number.isFinite(v)) controlAnimation(this, setter, 0, ...kind.send(v));
     },
   });
 }
 
-function countAnimationLayers(layer) {
-  return n.puppet(layer, '', 'layerCount');
-}
+function countAnimationLayers(layer) { return n.puppet(layer, '', 'layerCount'); }
 
 // x is a name or a position or, with bySerial, "#" and a serial.
 function animationLayerOf(layer, x, bySerial) {
   const reference = String(x), {bySerial: known, placeholders} = animationLayersOf(layer);
-  const serial = countAnimationLayers(layer) > 0 ? n.puppet(layer, reference, 'serial', undefined, bySerial === true) : -1;
+  const serial =
+      countAnimationLayers(layer) > 0 ? n.puppet(layer, reference, 'serial', undefined, bySerial === true) : -1;
   const make = () => new AnimationLayer(layer, serial, reference);
   return serial >= 0 ? cached(known, serial, make) : cached(placeholders, reference, make);
 }

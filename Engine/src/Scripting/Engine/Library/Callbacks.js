@@ -3,9 +3,7 @@
 
 let runningCallback = null;
 
-function newCallback(fn) {
-  return {fn, interrupts: 0, dropped: false, maker: runningCallback};
-}
+function newCallback(fn) { return {fn, interrupts: 0, dropped: false, maker: runningCallback}; }
 
 function runCallback(callback, argument) {
   // One that hands its work on to a new one before it hangs hands on its record as well.

@@ -21,9 +21,7 @@ function stackOf(e) {
   }
 }
 
-function reportError(entry, e) {
-  n.error(entry, describe(e), stackOf(e));
-}
+function reportError(entry, e) { n.error(entry, describe(e), stackOf(e)); }
 
 // Calls each item in turn, whatever they throw, and reports the first error.
 function callAll(entry, items, call) {

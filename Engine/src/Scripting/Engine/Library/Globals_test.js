@@ -1,6 +1,6 @@
 // The canvas is 320 by 180, a frame lasts 62.5 ms, and the user property "MyColor" is "1 0 0".
-import {rgb2hsv, hsv2rgb, expandColor} from 'WEColor';
 import * as nothing from 'constructor';
+import {expandColor, hsv2rgb, rgb2hsv} from 'WEColor';
 
 test('what the host tells comes through whatever a script does', function*() {
   expect([engine.canvasSize, canvasSize, engine.screenResolution], Array(3).fill(new Vec2(320, 180)));
@@ -31,7 +31,8 @@ test('stored values are copies, in two scopes', () => {
   localStorage.set('k', 'all', localStorage.LOCATION_GLOBAL);
   expect([localStorage.get('k'), localStorage.get('k', 'global')], [{x: 1, y: 2, z: 3}, 'all']);
   localStorage.set('k', () => {});
-  expect([localStorage.get('k'), localStorage.remove('k'), localStorage.delete('k', 'global')], [undefined, false, true]);
+  expect(
+      [localStorage.get('k'), localStorage.remove('k'), localStorage.delete('k', 'global')], [undefined, false, true]);
 
   for (const location of ['global', 'screen']) localStorage.set('\ud800', '\udc00', location);
   localStorage.clear('screen');
@@ -49,11 +50,11 @@ test('the storage refuses what it cannot keep', () => {
 
 test('colours go round', () => {
   for (const [rgb, hsv] of [
-    [new Vec3(1, 0, 0), new Vec3(0, 1, 1)],
-    [new Vec3(0.25, 0.5, 0.375), new Vec3(5 / 12, 0.5, 0.5)],
-    [new Vec3(0.5, 0, 1), new Vec3(0.75, 1, 1)],
-    [new Vec3(1, 0, 0.5), new Vec3(11 / 12, 1, 1)],
-    [new Vec3(0, 0, 0), new Vec3(0, 0, 0)],
+           [new Vec3(1, 0, 0), new Vec3(0, 1, 1)],
+           [new Vec3(0.25, 0.5, 0.375), new Vec3(5 / 12, 0.5, 0.5)],
+           [new Vec3(0.5, 0, 1), new Vec3(0.75, 1, 1)],
+           [new Vec3(1, 0, 0.5), new Vec3(11 / 12, 1, 1)],
+           [new Vec3(0, 0, 0), new Vec3(0, 0, 0)],
   ]) {
     expect([rgb2hsv(rgb), hsv2rgb(hsv)], [hsv, rgb]);
   }

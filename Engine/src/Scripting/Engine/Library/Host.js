@@ -7,7 +7,9 @@ function hostFields(object, values) {
     Object.defineProperty(object, name, {
       enumerable: true,
       get: () => values[name],
-      set: (value) => { values[name] = value; },
+      set: (value) => {
+        values[name] = value;
+      },
     });
   }
   return values;
@@ -68,10 +70,12 @@ const inputFields = hostFields(input, {
   inWindow: false,
 });
 
-const CANVAS = 1, RESOLUTION = 2, TIMES = 4, CURSOR = 8, WORLD_CURSOR = 16, BUTTONS = 32, IN_WINDOW = 64, LANGUAGE = 128;
+const CANVAS = 1, RESOLUTION = 2, TIMES = 4, CURSOR = 8, WORLD_CURSOR = 16, BUTTONS = 32, IN_WINDOW = 64,
+      LANGUAGE = 128;
 
-function hostUpdate(changed, canvasWidth, canvasHeight, width, height, frameTime, runTime, cursorX, cursorY, worldX,
-                    worldY, worldZ, inWindow, buttonsDown, buttonsPressed, buttonsReleased, language) {
+function hostUpdate(
+    changed, canvasWidth, canvasHeight, width, height, frameTime, runTime, cursorX, cursorY, worldX, worldY, worldZ,
+    inWindow, buttonsDown, buttonsPressed, buttonsReleased, language) {
   if (changed & CANVAS) {
     host.canvasWidth = canvasWidth;
     host.canvasHeight = canvasHeight;

@@ -16,9 +16,7 @@ function addLayerMembers(table, {read, write}) {
   }));
 }
 
-function asArray(value) {
-  return value === undefined || Array.isArray(value) ? value : [value];
-}
+function asArray(value) { return value === undefined || Array.isArray(value) ? value : [value]; }
 
 const OF_IMAGES = {
   read: (key, name) => asArray(n.layerFlag(key, name)),
@@ -30,19 +28,25 @@ const OF_LIGHTS = {
   write: (key, name, values) => n.setLight(key, name, ...values),
 };
 
-addLayerMembers([
-  [NUMBER, 'brightness'],
-  [INTEGER, 'colorBlendMode'],
-  [FLAG, 'perspective copybackground nointerpolation clampuvs ledsource'],
-], OF_IMAGES);
+addLayerMembers(
+    [
+      [NUMBER, 'brightness'],
+      [INTEGER, 'colorBlendMode'],
+      [FLAG, 'perspective copybackground nointerpolation clampuvs ledsource'],
+    ],
+    OF_IMAGES);
 
-addLayerMembers([
-  [NUMBER, `intensity radius exponent innercone outercone density volumetricsexponent lightsourcesize
-            cascadedistance0 cascadedistance1 cascadedistance2`],
-  [TRIPLE, 'controlpoint'],
-  [WORD, 'light'],
-  [FLAG, 'usecookie castvolumetrics'],
-], OF_LIGHTS);
+addLayerMembers(
+    [
+      [
+        NUMBER, `intensity radius exponent innercone outercone density volumetricsexponent lightsourcesize
+            cascadedistance0 cascadedistance1 cascadedistance2`
+      ],
+      [TRIPLE, 'controlpoint'],
+      [WORD, 'light'],
+      [FLAG, 'usecookie castvolumetrics'],
+    ],
+    OF_LIGHTS);
 
 addLayerMembers([[FLAG, 'castshadow']], {
   read: (key, name) => OF_IMAGES.read(key, name) ?? OF_LIGHTS.read(key, name),
@@ -63,14 +67,16 @@ addLayerMembers([[NUMBER, 'sortorder']], {
   write: (key, name, values) => n.setSortOrder(key, values[0]),
 });
 
-addLayerMembers([
-  [NUMBER, 'mintime maxtime attenuation mindistance'],
-  [WORD, 'playbackmode'],
-  [FLAG, 'muteineditor startsilent spatialization'],
-], {
-  read: (key, name) => asArray(n.soundMember(key, name)),
-  write: (key, name, values) => n.setSoundMember(key, name, values[0]),
-});
+addLayerMembers(
+    [
+      [NUMBER, 'mintime maxtime attenuation mindistance'],
+      [WORD, 'playbackmode'],
+      [FLAG, 'muteineditor startsilent spatialization'],
+    ],
+    {
+      read: (key, name) => asArray(n.soundMember(key, name)),
+      write: (key, name, values) => n.setSoundMember(key, name, values[0]),
+    });
 
 // The first of each stands in for a word that is not among them.
 const TEXT_STYLE_WORDS = {
@@ -82,23 +88,25 @@ const TEXT_STYLE_WORDS = {
 };
 
 // The styles of texts travel as text.
-addLayerMembers([
-  [WORD, 'font horizontalalign verticalalign anchor depthtest'],
-  [NUMBER, 'pointsize maxwidth backgroundbrightness outlinethickness blursize dropshadowsize dropshadowopacity'],
-  [INTEGER, 'maxrows'],
-  [PAIR, 'padding spacing dropshadowoffset'],
-  [TRIPLE, 'backgroundcolor outlinecolor dropshadowcolor'],
-  [FLAG, 'limitwidth limitrows limituseellipsis blockalign opaquebackground msdf outline blur dropshadow'],
-], {
-  read(key, name, kind) {
-    const text = n.textStyle(key, name);
-    return text === undefined || kind === WORD ? asArray(text) : parseNumbers(text);
-  },
-  write(key, name, values, kind) {
-    if (n.textStyle(key, name) === undefined) return false;
-    const words = TEXT_STYLE_WORDS[name];
-    const usable = kind === WORD || values.every(Number.isFinite) && (name !== 'pointsize' || values[0] > 0);
-    if (usable) n.setTextStyle(key, name, words && !words.includes(values[0]) ? words[0] : values.join(' '));
-    return true;
-  },
-});
+addLayerMembers(
+    [
+      [WORD, 'font horizontalalign verticalalign anchor depthtest'],
+      [NUMBER, 'pointsize maxwidth backgroundbrightness outlinethickness blursize dropshadowsize dropshadowopacity'],
+      [INTEGER, 'maxrows'],
+      [PAIR, 'padding spacing dropshadowoffset'],
+      [TRIPLE, 'backgroundcolor outlinecolor dropshadowcolor'],
+      [FLAG, 'limitwidth limitrows limituseellipsis blockalign opaquebackground msdf outline blur dropshadow'],
+    ],
+    {
+      read(key, name, kind) {
+        const text = n.textStyle(key, name);
+        return text === undefined || kind === WORD ? asArray(text) : parseNumbers(text);
+      },
+      write(key, name, values, kind) {
+        if (n.textStyle(key, name) === undefined) return false;
+        const words = TEXT_STYLE_WORDS[name];
+        const usable = kind === WORD || values.every(Number.isFinite) && (name !== 'pointsize' || values[0] > 0);
+        if (usable) n.setTextStyle(key, name, words && !words.includes(values[0]) ? words[0] : values.join(' '));
+        return true;
+      },
+    });

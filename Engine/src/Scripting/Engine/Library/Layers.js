@@ -1,36 +1,25 @@
-// A layer: where it is, how it looks, what it hangs on and what it plays. LayerKinds.js and Puppets.js add more members.
+// A layer: where it is, how it looks, what it hangs on and what it plays. LayerKinds.js and Puppets.js add more
+// members.
 
 const layers = new Map();  // by key: one object each, until the layer is destroyed
 
-function layerFor(key) {
-  return layers.get(key) ?? cached(layers, key, () => new Layer(key));
-}
+function layerFor(key) { return layers.get(key) ?? cached(layers, key, () => new Layer(key)); }
 
-function layerOrNull(key) {
-  return key === '' ? null : layerFor(key);
-}
+function layerOrNull(key) { return key === '' ? null : layerFor(key); }
 
 function forgetLayer(key) {
   for (const byLayer of [layers, animationLayers, videoListeners, effectObjects]) byLayer.delete(key);
 }
 
 // Of a layer object, or of a name.
-function keyOf(x) {
-  return x?.[KEY]?.key ?? n.resolve(String(x));
-}
+function keyOf(x) { return x?.[KEY]?.key ?? n.resolve(String(x)); }
 
-function isPosition(x, count) {
-  return Number.isInteger(x) && x >= 0 && x < count;
-}
+function isPosition(x, count) { return Number.isInteger(x) && x >= 0 && x < count; }
 
 // Empty when there is none.
-function keyAt(position) {
-  return isPosition(position, n.layerCount()) ? n.layerNameAt(position) : '';
-}
+function keyAt(position) { return isPosition(position, n.layerCount()) ? n.layerNameAt(position) : ''; }
 
-function allKeys() {
-  return Array.from({length: n.layerCount()}, (unused, position) => n.layerNameAt(position));
-}
+function allKeys() { return Array.from({length: n.layerCount()}, (unused, position) => n.layerNameAt(position)); }
 
 function attachmentOf(key, attachment) {
   if (typeof attachment === 'string') return n.attachmentIndex(key, attachment);
@@ -101,7 +90,9 @@ class Layer {
   // In radians, unlike `angles`.
   rotateObjectSpace(v) { n.rotateObjectSpace(this[KEY].key, ...vec3Parts(v)); }
 
-  lookAt(target, up = '0 1 0') { turnTowards(this, toVec3(vec3Parts(target)).subtract(this.origin), toVec3(vec3Parts(up))); }
+  lookAt(target, up = '0 1 0') {
+    turnTowards(this, toVec3(vec3Parts(target)).subtract(this.origin), toVec3(vec3Parts(up)));
+  }
 
   lookAtYaw(target, up = '0 1 0') {
     const direction = toVec3(vec3Parts(target)).subtract(this.origin), axis = toVec3(vec3Parts(up));
@@ -194,7 +185,7 @@ function settingObjectOf(key, reference) {
   let own;
   lifetimes.set(setting, () => n.hasNode(key));
   return addMembers(setting, {
-    getAnimation: (name) => isGiven(name) && name !== '' ? layer.getAnimation(name) :
-                                                           own ??= new Timeline(SETTING_MARK + reference, ''),
+    getAnimation: (name) =>
+        isGiven(name) && name !== '' ? layer.getAnimation(name) : own ??= new Timeline(SETTING_MARK + reference, ''),
   });
 }

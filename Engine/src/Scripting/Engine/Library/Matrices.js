@@ -47,22 +47,14 @@ function minor(m, side, rowsTaken, columnsTaken) {
 }
 
 // Of anything: what it lacks is NaN.
-function xyz(v) {
-  return [+v?.x, +v?.y, +v?.z];
-}
+function xyz(v) { return [+v?.x, +v?.y, +v?.z]; }
 
-function factorsOf(scale) {
-  return isNumber(scale) ? [scale, scale, scale] : xyz(scale);
-}
+function factorsOf(scale) { return isNumber(scale) ? [scale, scale, scale] : xyz(scale); }
 
 class Mat3 {
-  constructor(source) {
-    this.m = elementsOf(source, Mat3, 3);
-  }
+  constructor(source) { this.m = elementsOf(source, Mat3, 3); }
 
-  static fromTranslation(v) {
-    return new Mat3([1, 0, 0, 0, 1, 0, +v?.x, +v?.y, 1]);
-  }
+  static fromTranslation(v) { return new Mat3([1, 0, 0, 0, 1, 0, +v?.x, +v?.y, 1]); }
 
   static fromScale(v) {
     const [x, y] = factorsOf(v);
@@ -74,13 +66,9 @@ class Mat3 {
     return new Mat3([cos, sin, 0, -sin, cos, 0, 0, 0, 1]);
   }
 
-  static fromBasis(right, up) {
-    return new Mat3([+right?.x, +right?.y, 0, +up?.x, +up?.y, 0, 0, 0, 1]);
-  }
+  static fromBasis(right, up) { return new Mat3([+right?.x, +right?.y, 0, +up?.x, +up?.y, 0, 0, 0, 1]); }
 
-  static fromMat4(matrix) {
-    return new Mat3(tabulate(3, (row, column) => +matrix?.m?.[column * 4 + row]));
-  }
+  static fromMat4(matrix) { return new Mat3(tabulate(3, (row, column) => +matrix?.m?.[column * 4 + row])); }
 
   static compose(translation, rotation, scale) {
     return Mat3.fromTranslation(translation).rotate(rotation).scale(scale);
@@ -94,25 +82,15 @@ class Mat3 {
     return this;
   }
 
-  angle() {
-    return Math.atan2(this.m[0], -this.m[1]) * RAD2DEG;
-  }
+  angle() { return Math.atan2(this.m[0], -this.m[1]) * RAD2DEG; }
 
-  translate(v) {
-    return this.multiply(Mat3.fromTranslation(v));
-  }
+  translate(v) { return this.multiply(Mat3.fromTranslation(v)); }
 
-  rotate(degrees) {
-    return this.multiply(Mat3.fromRotation(degrees));
-  }
+  rotate(degrees) { return this.multiply(Mat3.fromRotation(degrees)); }
 
-  transformPoint(v) {
-    return new Vec2(...applied(this.m, [+v?.x, +v?.y, 1]));
-  }
+  transformPoint(v) { return new Vec2(...applied(this.m, [+v?.x, +v?.y, 1])); }
 
-  transformDirection(v) {
-    return new Vec2(...applied(this.m, [+v?.x, +v?.y, 0]));
-  }
+  transformDirection(v) { return new Vec2(...applied(this.m, [+v?.x, +v?.y, 0])); }
 
   decompose() {
     const m = this.m, sign = minor(m, 3, 1 << 2, 1 << 2) < 0 ? -1 : 1;
@@ -126,9 +104,7 @@ class Mat3 {
 }
 
 class Mat4 {
-  constructor(source) {
-    this.m = elementsOf(source, Mat4, 4);
-  }
+  constructor(source) { this.m = elementsOf(source, Mat4, 4); }
 
   static fromTranslation(v) {
     const matrix = new Mat4();
@@ -144,18 +120,19 @@ class Mat4 {
   static fromRotation(degrees, axis) {
     const {x, y, z} = new Vec3(...xyz(axis)).normalize();
     const cos = Math.cos(degrees * DEG2RAD), sin = Math.sin(degrees * DEG2RAD), rest = 1 - cos;
-    return Mat4.fromBasis(new Vec3(cos + rest * x * x, rest * y * x + sin * z, rest * z * x - sin * y),
-                          new Vec3(rest * x * y - sin * z, cos + rest * y * y, rest * z * y + sin * x),
-                          new Vec3(rest * x * z + sin * y, rest * y * z - sin * x, cos + rest * z * z));
+    return Mat4.fromBasis(
+        new Vec3(cos + rest * x * x, rest * y * x + sin * z, rest * z * x - sin * y),
+        new Vec3(rest * x * y - sin * z, cos + rest * y * y, rest * z * y + sin * x),
+        new Vec3(rest * x * z + sin * y, rest * y * z - sin * x, cos + rest * z * z));
   }
 
   // Turns about x, then y, then z. Takes three numbers or a vector.
   static fromEuler(x, y, z) {
     const radians = (typeof x === 'object' ? xyz(x) : [x, y, z]).map((degrees) => degrees * DEG2RAD);
     const [cx, cy, cz] = radians.map(Math.cos), [sx, sy, sz] = radians.map(Math.sin);
-    return Mat4.fromBasis(new Vec3(cy * cz, cy * sz, -sy),
-                          new Vec3(sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy),
-                          new Vec3(cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy));
+    return Mat4.fromBasis(
+        new Vec3(cy * cz, cy * sz, -sy), new Vec3(sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy),
+        new Vec3(cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy));
   }
 
   static fromBasis(right, up, forward) {
@@ -184,21 +161,13 @@ class Mat4 {
     return this;
   }
 
-  translate(v) {
-    return this.multiply(Mat4.fromTranslation(v instanceof Vec2 ? v : new Vec3(...xyz(v))));
-  }
+  translate(v) { return this.multiply(Mat4.fromTranslation(v instanceof Vec2 ? v : new Vec3(...xyz(v)))); }
 
-  rotate(degrees, axis) {
-    return this.multiply(Mat4.fromRotation(degrees, axis));
-  }
+  rotate(degrees, axis) { return this.multiply(Mat4.fromRotation(degrees, axis)); }
 
-  transformPoint(v) {
-    return new Vec3(...applied(this.m, [...xyz(v), 1]));
-  }
+  transformPoint(v) { return new Vec3(...applied(this.m, [...xyz(v), 1])); }
 
-  transformDirection(v) {
-    return new Vec3(...applied(this.m, [...xyz(v), 0]));
-  }
+  transformDirection(v) { return new Vec3(...applied(this.m, [...xyz(v), 0])); }
 
   // The roll is read with the turn about z undone, so it holds also when looking straight up or down.
   extractEuler() {
@@ -209,9 +178,7 @@ class Mat4 {
     return new Vec3(roll * RAD2DEG, pitch * RAD2DEG, yaw * RAD2DEG);
   }
 
-  normalMatrix() {
-    return Mat3.fromMat4(this).inverse().transpose();
-  }
+  normalMatrix() { return Mat3.fromMat4(this).inverse().transpose(); }
 
   decompose() {
     const axes = [this.right(), this.up(), this.forward()], lengths = axes.map((axis) => axis.length());

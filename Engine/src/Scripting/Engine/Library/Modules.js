@@ -2,9 +2,7 @@
 
 const MediaPlaybackEvent = Object.freeze({PLAYBACK_STOPPED: 0, PLAYBACK_PLAYING: 1, PLAYBACK_PAUSED: 2});
 
-function clamp(v, low, high) {
-  return Math.min(Math.max(v, low), high);
-}
+function clamp(v, low, high) { return Math.min(Math.max(v, low), high); }
 
 function smoothstep(from, to, v) {
   const t = clamp((v - from) / (to - from), 0, 1);
@@ -25,15 +23,16 @@ const WEMath = {
   rad2deg: DEG,
 };
 
-function finiteParts(v) {
-  return [finiteOr(v?.x, 0), finiteOr(v?.y, 0), finiteOr(v?.z, 0)];
-}
+function finiteParts(v) { return [finiteOr(v?.x, 0), finiteOr(v?.y, 0), finiteOr(v?.z, 0)]; }
 
 const WEColor = {
   rgb2hsv(color) {
     const [r, g, b] = finiteParts(color);
     const high = Math.max(r, g, b), span = high - Math.min(r, g, b);
-    const sextant = span === 0 ? 0 : high === r ? (g - b) / span % 6 : high === g ? (b - r) / span + 2 : (r - g) / span + 4;
+    const sextant = span === 0 ? 0 :
+        high === r             ? (g - b) / span % 6 :
+        high === g             ? (b - r) / span + 2 :
+                                 (r - g) / span + 4;
     return new Vec3(sextant / 6 + (sextant < 0 ? 1 : 0), high === 0 ? 0 : span / high, high);
   },
 
@@ -54,11 +53,20 @@ const WEVector = {
   vectorAngle2: (direction) => toVec2(finiteParts(direction)).angle(),
 };
 
-const modules = {__proto__: null, WEMath, WEColor, WEVector, Vec2, Vec3, Vec4, Mat3, Mat4, MediaPlaybackEvent};
+const modules = {
+  __proto__: null,
+  WEMath,
+  WEColor,
+  WEVector,
+  Vec2,
+  Vec3,
+  Vec4,
+  Mat3,
+  Mat4,
+  MediaPlaybackEvent
+};
 
-function moduleNamespace(name) {
-  return modules[name];
-}
+function moduleNamespace(name) { return modules[name]; }
 
 function moduleNamed(name) {
   if (name in modules) return modules[name];

@@ -47,6 +47,4 @@ class Video extends MovingPicture {
   }
 }
 
-function notifyVideoEnded(layer) {
-  runCallbacks(videoListeners.get(layer) ?? []);
-}
+function notifyVideoEnded(layer) { runCallbacks(videoListeners.get(layer) ?? []); }

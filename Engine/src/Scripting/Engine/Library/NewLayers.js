@@ -2,22 +2,22 @@
 // file.
 
 // A setting may stand in an object, under "value".
-function unwrapped(v) {
-  return isObject(v) && !isVecLike(v) && !Array.isArray(v) && 'value' in v ? v.value : v;
-}
+function unwrapped(v) { return isObject(v) && !isVecLike(v) && !Array.isArray(v) && 'value' in v ? v.value : v; }
 
 function textLayerJson(options) {
   const configuration = {visible: true, text: String(unwrapped(options.text) ?? '')};
-  forEachMember([
-    [String, 'font horizontalalign verticalalign anchor'],
-    [(v) => finiteOr(Number(v), undefined), 'pointsize padding maxwidth maxrows alpha brightness'],
-    [Boolean, 'limitwidth limitrows limituseellipsis perspective'],
-    [(v) => vec3Parts(v).join(' '), 'color'],
-    [(v) => vec2Parts(v).join(' '), 'size'],
-  ], (name, convert) => {
-    const value = unwrapped(options[name]);
-    if (isGiven(value)) configuration[name] = convert(value);
-  });
+  forEachMember(
+      [
+        [String, 'font horizontalalign verticalalign anchor'],
+        [(v) => finiteOr(Number(v), undefined), 'pointsize padding maxwidth maxrows alpha brightness'],
+        [Boolean, 'limitwidth limitrows limituseellipsis perspective'],
+        [(v) => vec3Parts(v).join(' '), 'color'],
+        [(v) => vec2Parts(v).join(' '), 'size'],
+      ],
+      (name, convert) => {
+        const value = unwrapped(options[name]);
+        if (isGiven(value)) configuration[name] = convert(value);
+      });
   // Half a surrogate pair would make the whole of it unreadable.
   return JSON.stringify(configuration, (name, value) => typeof value === 'string' ? value.toWellFormed() : value);
 }
@@ -28,7 +28,8 @@ function madeLayer(key, failure) {
 }
 
 function newTemplateLayer(template, creator, workshopId) {
-  const layer = madeLayer(n.createFromTemplate(template, creator, workshopId ?? ''), 'Unable to create layer: ' + template);
+  const layer =
+      madeLayer(n.createFromTemplate(template, creator, workshopId ?? ''), 'Unable to create layer: ' + template);
   layer.template = template;
   return layer;
 }
@@ -36,7 +37,8 @@ function newTemplateLayer(template, creator, workshopId) {
 function newModelLayer(options, creator) {
   const {model, perspective, castshadow = true, solid = true, disablepropagation, reflected} = options;
   const token = typeof model.toConfigString === 'function' ? model.toConfigString() : model;
-  const key = typeof token !== 'number' ? '' :
+  const key = typeof token !== 'number' ?
+      '' :
       n.modelDataLayer(token, creator, !!perspective, !!castshadow, !!solid, !!disablepropagation, reflected !== false);
   return madeLayer(key, 'Unable to create model layer');
 }
@@ -65,7 +67,8 @@ function applyOptions(layer, options) {
 
 function createLayer(configuration, creator, workshopId) {
   const options = configuration instanceof IModelData ? {model: configuration} :
-                  typeof configuration === 'string'   ? {image: configuration} : configuration;
+      typeof configuration === 'string'               ? {image: configuration} :
+                                                        configuration;
   if (!isObject(options)) throw new Error('Unable to create layer: ' + String(configuration));
   const layer = newLayer(options, creator, workshopId);
   applyOptions(layer, options);

@@ -5,7 +5,11 @@ const SCENE_SCRIPT = 1;  // any other kind computes a value
 const CURSOR_EVENTS = ['cursorClick', 'cursorDown', 'cursorEnter', 'cursorLeave', 'cursorMove', 'cursorUp'];
 const BUTTON_EVENTS = ['cursorClick', 'cursorDown', 'cursorUp'];
 const MEDIA_EVENTS = [
-  'mediaPlaybackChanged', 'mediaPropertiesChanged', 'mediaStatusChanged', 'mediaTimelineChanged', 'mediaThumbnailChanged',
+  'mediaPlaybackChanged',
+  'mediaPropertiesChanged',
+  'mediaStatusChanged',
+  'mediaTimelineChanged',
+  'mediaThumbnailChanged',
 ];
 const MEDIA_COLORS = ['primaryColor', 'secondaryColor', 'tertiaryColor', 'textColor', 'highContrastColor'];
 const CAPABILITIES = ['update', ...CURSOR_EVENTS, 'animationEvent'];  // by their bits
@@ -45,15 +49,17 @@ function sceneOfScript(layerKey, hooks) {
 function make(factory, kind, layerName, animationIndex, effectReference, settingReference) {
   const layerKey = layerName === '' || n.hasNode(layerName) ? layerName : n.resolve(layerName);
   const thisLayer = layerName === '' ? undefined : layerFor(layerKey);
-  const thisObject = animationIndex >= 0     ? animationLayerOf(layerKey, animationIndex) :
-                     effectReference !== ''  ? effectObjectOf(layerKey, effectReference) :
-                     settingReference !== '' ? settingObjectOf(layerKey, settingReference) : thisLayer;
+  const thisObject = animationIndex >= 0 ? animationLayerOf(layerKey, animationIndex) :
+      effectReference !== ''             ? effectObjectOf(layerKey, effectReference) :
+      settingReference !== ''            ? settingObjectOf(layerKey, settingReference) :
+                                           thisLayer;
   const sp = {}, hooks = {};
 
   let h;
   try {
-    h = factory(thisLayer, thisObject, sceneOfScript(layerKey, hooks), () => propertiesBuilder(sp), sp, moduleNamespace,
-                moduleNamed, hooks);
+    h = factory(
+        thisLayer, thisObject, sceneOfScript(layerKey, hooks), () => propertiesBuilder(sp), sp, moduleNamespace,
+        moduleNamed, hooks);
   } catch (e) {
     const plain = new Error(describe(e));
     plain.stack = stackOf(e);
@@ -67,9 +73,7 @@ function make(factory, kind, layerName, animationIndex, effectReference, setting
   return {kind, layerName, layerKey, h, sp, caps};
 }
 
-function noticeLanguage(program) {
-  guard('applyGeneralSettings', program, {language: host.language});
-}
+function noticeLanguage(program) { guard('applyGeneralSettings', program, {language: host.language}); }
 
 function userNotices(program, hasScene) {
   noticeLanguage(program);

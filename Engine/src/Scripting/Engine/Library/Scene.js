@@ -3,9 +3,7 @@
 const sceneTimelines = new Map();
 
 // By position, or by name. For a name that no layer has there is an object too; engine.isObjectValid tells.
-function getLayer(x) {
-  return typeof x === 'number' ? layerOrNull(keyAt(x)) : layerFor(n.resolve(String(x)));
-}
+function getLayer(x) { return typeof x === 'number' ? layerOrNull(keyAt(x)) : layerFor(n.resolve(String(x))); }
 
 const sceneObject = {
   getLayer,
@@ -55,28 +53,36 @@ const sceneObject = {
   },
 };
 
-forEachMember([
-  [FLAG, `bloom clearenabled camerafade camerashake cameraparallax hdr fogdistance fogheight transparentsorting
-          customsortorder windenabled`],
-  [NUMBER, `bloomstrength bloomthreshold fov nearz farz camerashakespeed camerashakeamplitude camerashakeroughness
+forEachMember(
+    [
+      [
+        FLAG, `bloom clearenabled camerafade camerashake cameraparallax hdr fogdistance fogheight transparentsorting
+          customsortorder windenabled`
+      ],
+      [
+        NUMBER, `bloomstrength bloomthreshold fov nearz farz camerashakespeed camerashakeamplitude camerashakeroughness
             cameraparallaxamount cameraparallaxdelay cameraparallaxmouseinfluence perspectiveoverridefov zoom
             bloomhdrstrength bloomhdrthreshold bloomhdrscatter bloomhdrfeather bloomhdriterations
             fogdistancestart fogdistanceend fogdistancestartdensity fogdistanceenddensity
-            fogheightstart fogheightend fogheightstartdensity fogheightenddensity windstrength gravitystrength`],
-  [TRIPLE, `clearcolor ambientcolor skylightcolor bloomtint fogdistancecolor fogheightcolor winddirection
-            gravitydirection`],
-], (name, kind) => Object.defineProperty(sceneObject, name, {
-  enumerable: true,
-  configurable: true,
-  get() {
-    const values = n.sceneGeneral(name);
-    return values === undefined ? undefined : kind.read(values);
-  },
-  set(v) {
-    const values = kind.send(v);
-    if (values.every(Number.isFinite)) n.setSceneGeneral(name, ...values);
-  },
-}));
+            fogheightstart fogheightend fogheightstartdensity fogheightenddensity windstrength gravitystrength`
+      ],
+      [
+        TRIPLE, `clearcolor ambientcolor skylightcolor bloomtint fogdistancecolor fogheightcolor winddirection
+            gravitydirection`
+      ],
+    ],
+    (name, kind) => Object.defineProperty(sceneObject, name, {
+      enumerable: true,
+      configurable: true,
+      get() {
+        const values = n.sceneGeneral(name);
+        return values === undefined ? undefined : kind.read(values);
+      },
+      set(v) {
+        const values = kind.send(v);
+        if (values.every(Number.isFinite)) n.setSceneGeneral(name, ...values);
+      },
+    }));
 
 // What scripts hold. A name that the scene has no member of stands for a user property.
 const sceneProxy = new Proxy(sceneObject, {

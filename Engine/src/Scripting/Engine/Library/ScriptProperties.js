@@ -1,9 +1,7 @@
 // createScriptProperties(): a script declares its own properties and their defaults, over which the engine then writes
 // what the scene file says.
 
-function declareValue(properties, options) {
-  properties[options.name] = options.value;
-}
+function declareValue(properties, options) { properties[options.name] = options.value; }
 
 function declareCombo(properties, options) {
   const first = Array.isArray(options.options) ? options.options[0] : undefined;
@@ -16,7 +14,9 @@ function declareColor(properties, options) {
     enumerable: true,
     configurable: true,
     get: () => color,
-    set: (v) => { color = colorOf(v); },
+    set: (v) => {
+      color = colorOf(v);
+    },
   });
 }
 
@@ -29,7 +29,8 @@ function propertiesBuilder(properties) {
     return builder;
   };
   const builder = new Proxy({addCombo: adds(declareCombo), addColor: adds(declareColor), finish: () => properties}, {
-    get: (known, name) => known[name] ?? (typeof name === 'string' && name.startsWith('add') ? adds(declareValue) : undefined),
+    get: (known, name) =>
+        known[name] ?? (typeof name === 'string' && name.startsWith('add') ? adds(declareValue) : undefined),
   });
   return builder;
 }

@@ -5,9 +5,7 @@ function storage(operation, location, key, text) {
   return n.storage(operation, location === 'global' ? 'global' : 'screen', key, text);
 }
 
-function deleteStored(key, location) {
-  return storage('delete', location, key) === 1;
-}
+function deleteStored(key, location) { return storage('delete', location, key) === 1; }
 
 const localStorage = {
   LOCATION_GLOBAL: 'global',

@@ -1,11 +1,9 @@
-// Stands before a file of tests, which then runs as the script of a value. A test that is a generator waits for the next
-// frame with `yield`. When all have run, the script throws its report, once, for whoever reads the log.
+// Stands before a file of tests, which then runs as the script of a value. A test that is a generator waits for the
+// next frame with `yield`. When all have run, the script throws its report, once, for whoever reads the log.
 
 const tests = [];
 
-function test(name, body) {
-  tests.push({name, body});
-}
+function test(name, body) { tests.push({name, body}); }
 
 // Numbers may be off by what floats lose; objects must be of the same class.
 function alike(actual, expected, tolerance) {
@@ -13,9 +11,11 @@ function alike(actual, expected, tolerance) {
     return Object.is(actual, expected) || Math.abs(actual - expected) <= tolerance * Math.max(1, Math.abs(expected));
   }
   if (actual === expected) return true;
-  if (!(actual instanceof Object && expected instanceof Object) || actual.constructor !== expected.constructor) return false;
+  if (!(actual instanceof Object && expected instanceof Object) || actual.constructor !== expected.constructor)
+    return false;
   const keys = Object.keys(expected);
-  return keys.length === Object.keys(actual).length && keys.every((key) => alike(actual[key], expected[key], tolerance));
+  return keys.length === Object.keys(actual).length &&
+      keys.every((key) => alike(actual[key], expected[key], tolerance));
 }
 
 function expect(actual, expected, what = '', tolerance = 1e-4) {
@@ -45,6 +45,4 @@ const run = (function*() {
   throw failures.length > 0 || tests.length === 0 ? 'tests failed: ' + failures.join(' | ') : 'tests passed';
 })();
 
-export function update() {
-  run.next();
-}
+export function update() { run.next(); }

@@ -3,9 +3,7 @@
 const SETTING_MARK = '\u0003';  // before the reference of a setting, in place of a layer's key
 
 class Timeline {
-  constructor(layer, name) {
-    standFor(this, {layer, name}, () => this.op('exists') !== 0);
-  }
+  constructor(layer, name) { standFor(this, {layer, name}, () => this.op('exists') !== 0); }
 
   op(operation, value) { return n.timeline(this[KEY].layer, this[KEY].name, operation, value); }
 
@@ -28,9 +26,7 @@ class Timeline {
   }
 }
 
-function inSeconds(frames, fps) {
-  return fps > 0 ? frames / fps : 0;
-}
+function inSeconds(frames, fps) { return fps > 0 ? frames / fps : 0; }
 
 // One object per name. Without a name, it is the first animation that has none.
 function timelineOf(timelines, layer, name) {

@@ -27,7 +27,9 @@ function addTimer(fn, delay, repeat) {
   timers.push(timer);
   if (!(timer.due >= toldDue)) tellHost();
 
-  const cancel = () => { timer.dead = timerWasCancelled = true; };
+  const cancel = () => {
+    timer.dead = timerWasCancelled = true;
+  };
   cancelFunctions.add(cancel);
   return cancel;
 }

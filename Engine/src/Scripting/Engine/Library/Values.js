@@ -8,29 +8,17 @@ const {__WEVec2: Vec2, __WEVec3: Vec3, __WEVec4: Vec4, __WEMat4: Mat4, Mat3} = g
 const RAD = Math.PI / 180;
 const DEG = 180 / Math.PI;
 
-function num(x) {
-  return typeof x === 'number' ? x : 0;
-}
+function num(x) { return typeof x === 'number' ? x : 0; }
 
-function finiteOr(value, fallback) {
-  return Number.isFinite(value) ? value : fallback;
-}
+function finiteOr(value, fallback) { return Number.isFinite(value) ? value : fallback; }
 
-function isObject(v) {
-  return typeof v === 'object' && v !== null;
-}
+function isObject(v) { return typeof v === 'object' && v !== null; }
 
-function isGiven(v) {
-  return v !== undefined && v !== null;
-}
+function isGiven(v) { return v !== undefined && v !== null; }
 
-function isVecLike(v) {
-  return v instanceof Vec3 || v instanceof Vec2 || v instanceof Vec4;
-}
+function isVecLike(v) { return v instanceof Vec3 || v instanceof Vec2 || v instanceof Vec4; }
 
-function parseNumbers(text) {
-  return text.trim().split(/[\s,]+/).map((piece) => finiteOr(parseFloat(piece), 0));
-}
+function parseNumbers(text) { return text.trim().split(/[\s,]+/).map((piece) => finiteOr(parseFloat(piece), 0)); }
 
 // Three numbers of a vector, of a text, or of one number that stands for all.
 function vec3Parts(v) {
@@ -43,9 +31,7 @@ function vec3Parts(v) {
   return [x, y, z];
 }
 
-function vec2Parts(v) {
-  return vec3Parts(v).slice(0, 2);
-}
+function vec2Parts(v) { return vec3Parts(v).slice(0, 2); }
 
 // Sixteen numbers, or null for what is no matrix.
 function matrixParts(v) {
@@ -53,13 +39,9 @@ function matrixParts(v) {
   return elements?.length === 16 ? Array.from(elements) : null;
 }
 
-function toVec2(a) {
-  return new Vec2(a[0], a[1]);
-}
+function toVec2(a) { return new Vec2(a[0], a[1]); }
 
-function toVec3(a) {
-  return new Vec3(a[0], a[1], a[2]);
-}
+function toVec3(a) { return new Vec3(a[0], a[1], a[2]); }
 
 // Of an array, or of what vec3Parts takes.
 function colorOf(v) {
@@ -68,12 +50,30 @@ function colorOf(v) {
 }
 
 // How a kind of member is sent to a native that takes numbers, and read from the array that one gives.
-const FLAG = {send: (v) => [v ? 1 : 0], read: (a) => a[0] !== 0};
-const NUMBER = {send: (v) => [Number(v)], read: (a) => a[0]};
-const INTEGER = {send: (v) => [Math.trunc(Number(v))], read: (a) => a[0]};
-const PAIR = {send: vec2Parts, read: toVec2};
-const TRIPLE = {send: vec3Parts, read: toVec3};
-const WORD = {send: (v) => [String(v)], read: (a) => a[0]};
+const FLAG = {
+  send: (v) => [v ? 1 : 0],
+  read: (a) => a[0] !== 0
+};
+const NUMBER = {
+  send: (v) => [Number(v)],
+  read: (a) => a[0]
+};
+const INTEGER = {
+  send: (v) => [Math.trunc(Number(v))],
+  read: (a) => a[0]
+};
+const PAIR = {
+  send: vec2Parts,
+  read: toVec2
+};
+const TRIPLE = {
+  send: vec3Parts,
+  read: toVec3
+};
+const WORD = {
+  send: (v) => [String(v)],
+  read: (a) => a[0]
+};
 
 // Calls define(name, kind) for a table of rows [kind, 'names between blanks'].
 function forEachMember(table, define) {

@@ -4,13 +4,9 @@ const EPSILON = 0.00001;
 const DEG2RAD = Math.PI / 180;
 const RAD2DEG = 180 / Math.PI;
 
-function isNumber(value) {
-  return typeof value === 'number';
-}
+function isNumber(value) { return typeof value === 'number'; }
 
-function numbersIn(text) {
-  return text.trim().split(/[\s,]+/).map(parseFloat);
-}
+function numbersIn(text) { return text.trim().split(/[\s,]+/).map(parseFloat); }
 
 // Four components, of whatever a constructor was given.
 function componentsOf(a, b, c, d) {
@@ -34,22 +30,14 @@ class Vec2 {
     this.y = y;
   }
 
-  dot(v) {
-    return typeof v === 'number' ? (this.x + this.y) * v : this.x * v?.x + this.y * v?.y;
-  }
+  dot(v) { return typeof v === 'number' ? (this.x + this.y) * v : this.x * v?.x + this.y * v?.y; }
 
-  perpendicular() {
-    return new Vec2(+this.y, -this.x);
-  }
+  perpendicular() { return new Vec2(+this.y, -this.x); }
 
-  angle() {
-    return Math.atan2(this.y, this.x) * RAD2DEG;
-  }
+  angle() { return Math.atan2(this.y, this.x) * RAD2DEG; }
 
   // With a sign: counter-clockwise from this to v.
-  angleBetween(v) {
-    return Math.atan2(this.x * v?.y - this.y * v?.x, this.dot(v)) * RAD2DEG;
-  }
+  angleBetween(v) { return Math.atan2(this.x * v?.y - this.y * v?.x, this.dot(v)) * RAD2DEG; }
 
   rotate(degrees) {
     const cos = Math.cos(degrees * DEG2RAD), sin = Math.sin(degrees * DEG2RAD);
@@ -68,8 +56,8 @@ class Vec3 {
   // The polar angle counts from +y, the azimuth about +y from +x.
   static fromSpherical(radius, polar, azimuth) {
     const ring = radius * Math.sin(polar * DEG2RAD);
-    return new Vec3(ring * Math.cos(azimuth * DEG2RAD), radius * Math.cos(polar * DEG2RAD),
-                    ring * Math.sin(azimuth * DEG2RAD));
+    return new Vec3(
+        ring * Math.cos(azimuth * DEG2RAD), radius * Math.cos(polar * DEG2RAD), ring * Math.sin(azimuth * DEG2RAD));
   }
 
   toSpherical() {
@@ -130,8 +118,8 @@ function zip3(v, operand, f, neutral = NaN) {
 function zip4(v, operand, f, neutral = NaN) {
   if (isNumber(operand)) return new Vec4(f(v.x, operand), f(v.y, operand), f(v.z, operand), f(v.w, operand));
   const lacking = operand instanceof Vec2 ? neutral : NaN;
-  return new Vec4(f(v.x, +operand?.x), f(v.y, +operand?.y), f(v.z, +(operand?.z ?? lacking)),
-                  f(v.w, +(operand?.w ?? lacking)));
+  return new Vec4(
+      f(v.x, +operand?.x), f(v.y, +operand?.y), f(v.z, +(operand?.z ?? lacking)), f(v.w, +(operand?.w ?? lacking)));
 }
 
 const plus = (a, b) => a + b;

@@ -1,17 +1,17 @@
 test('constructors take numbers, texts and other objects', () => {
   for (const [made, text] of [
-    [new Vec2(), '0 0'],
-    [new Vec3(5), '5 5 5'],
-    [new Vec3(1, 2), '1 2 0'],
-    [new Vec4(1, 2), '1 2 0 0'],
-    [new Vec4(1, 2, 3), '1 2 3 3'],
-    [new Vec3('1, 2'), '1 2 NaN'],
-    [new Vec3(' 4 5px 6 '), '4 5 6'],
-    [new Vec3({x: '1', y: 2, z: Infinity}), '0 2 0'],
-    [new Vec3(new Vec2(1, NaN)), '1 NaN 0'],
-    [new Mat3('1 2 3,4 5 6, 7 8 9'), '1 2 3 4 5 6 7 8 9'],
-    [new Mat3([1, 2, 3]), '1 0 0 0 1 0 0 0 1'],
-    [new Mat3(Mat4.fromScale(2)), '1 0 0 0 1 0 0 0 1'],
+           [new Vec2(), '0 0'],
+           [new Vec3(5), '5 5 5'],
+           [new Vec3(1, 2), '1 2 0'],
+           [new Vec4(1, 2), '1 2 0 0'],
+           [new Vec4(1, 2, 3), '1 2 3 3'],
+           [new Vec3('1, 2'), '1 2 NaN'],
+           [new Vec3(' 4 5px 6 '), '4 5 6'],
+           [new Vec3({x: '1', y: 2, z: Infinity}), '0 2 0'],
+           [new Vec3(new Vec2(1, NaN)), '1 NaN 0'],
+           [new Mat3('1 2 3,4 5 6, 7 8 9'), '1 2 3 4 5 6 7 8 9'],
+           [new Mat3([1, 2, 3]), '1 0 0 0 1 0 0 0 1'],
+           [new Mat3(Mat4.fromScale(2)), '1 0 0 0 1 0 0 0 1'],
   ]) {
     expect(made.toConfigString(), text);
   }
