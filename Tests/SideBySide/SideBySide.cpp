@@ -1,7 +1,11 @@
 #include "SideBySide/SideBySide.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <vector>
 
@@ -24,6 +28,25 @@ double median(std::vector<double> seconds) {
   const auto middle = seconds.begin() + seconds.size() / 2;
   std::nth_element(seconds.begin(), middle, seconds.end());
   return *middle;
+}
+
+int measureHere(const Measurement& measurement) {
+  running = measurement.name;
+  try {
+    measurement.measure();
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s: %s\n", measurement.name.c_str(), error.what());
+    return 1;
+  }
+}
+
+// In a process of its own: what one measurement leaves in the heap would change the figures of the next.
+bool measureApart(const Measurement& measurement) {
+  const pid_t child = fork();
+  if (child == 0) std::exit(measureHere(measurement));
+  int status = 1;
+  return child > 0 && waitpid(child, &status, 0) == child && status == 0;
 }
 
 }  // namespace
@@ -50,18 +73,13 @@ void compareRounds(const Round& ours, const Round& theirs, int rounds) {
 int main(int argc, char** argv) {
   using namespace side_by_side;
   int ran = 0;
+  bool failed = false;
   for (const Measurement& each : measurements()) {
     const bool wanted =
         argc < 2 || std::any_of(argv + 1, argv + argc, [&](const char* name) { return each.name == name; });
     if (!wanted) continue;
     ++ran;
-    running = each.name;
-    try {
-      each.measure();
-    } catch (const std::exception& error) {
-      std::fprintf(stderr, "%s: %s\n", each.name.c_str(), error.what());
-      return 1;
-    }
+    failed |= !measureApart(each);
   }
-  return ran ? 0 : 3;
+  return failed ? 1 : ran ? 0 : 3;
 }

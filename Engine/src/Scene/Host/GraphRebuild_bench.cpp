@@ -51,7 +51,7 @@ class TenPictures {
 };
 
 // What a wallpaper stands still for when a layer is shown or hidden, beside reading its pictures.
-SIDE_BY_SIDE("graph rebuild") {
+SIDE_BY_SIDE("graph-rebuild") {
   const TenPictures wallpaper;
   const testing::LogCapture quiet;
   audio::SoundManager sounds;

@@ -57,12 +57,12 @@ struct CachedExamples {
   std::vector<Example> examples;
 };
 
-SIDE_BY_SIDE("shader cache, memory") {
+SIDE_BY_SIDE("shader-cache-memory") {
   CachedExamples cached;
   side_by_side::compare([&] { cached.Compile(); }, [&] { cached.ReadAndParse(); }, 31);
 }
 
-SIDE_BY_SIDE("shader cache, disk") {
+SIDE_BY_SIDE("shader-cache-disk") {
   CachedExamples cached;
   const auto compile = [&] {
     WPShaderParser::ClearProgramCache();

@@ -30,7 +30,7 @@ std::string MakePicture(const std::string& format) {
 }  // namespace
 
 // Compressed levels: from the .tex file, and out of a file of their blocks by the lz4 program.
-SIDE_BY_SIDE("textures") {
+SIDE_BY_SIDE("texture-lz4") {
   constexpr int kBytes = 4 << 20;  // what one block of that program holds at most
   const std::string pixels = MakePicture("rgba");
   std::string frame("\x04\x22\x4d\x18\x60\x70\x73", 7);
@@ -51,22 +51,23 @@ SIDE_BY_SIDE("textures") {
 }
 
 // A picture inside of a .tex file, and the decoder alone on the same bytes.
-SIDE_BY_SIDE("textures") {
-  for (const char* format : {"png", "jpeg"}) {
-    testing::TexFile file;
-    file.pictureType = format[0] == 'p' ? 13 : 2;
-    file.pictures = {{{kSide, kSide, MakePicture(format)}}};
-    testing::TestAssets assets({{"materials/t.tex", file.Bytes()}});
-    WPTexImageParser parser(&assets.vfs());
-    side_by_side::compare([&] { ReadTexture(parser); },
-                          [&] {
-                            const std::string& bytes = file.pictures[0][0].bytes;
-                            int width, height, channels;
-                            stbi_uc* const decoded =
-                                stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()),
-                                                      static_cast<int>(bytes.size()), &width, &height, &channels, 4);
-                            side_by_side::keep(decoded[0]);
-                            stbi_image_free(decoded);
-                          });
-  }
+static void CompareEmbedded(const char* format) {
+  testing::TexFile file;
+  file.pictureType = format[0] == 'p' ? 13 : 2;
+  file.pictures = {{{kSide, kSide, MakePicture(format)}}};
+  testing::TestAssets assets({{"materials/t.tex", file.Bytes()}});
+  WPTexImageParser parser(&assets.vfs());
+  side_by_side::compare([&] { ReadTexture(parser); },
+                        [&] {
+                          const std::string& bytes = file.pictures[0][0].bytes;
+                          int width, height, channels;
+                          stbi_uc* const decoded =
+                              stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()),
+                                                    static_cast<int>(bytes.size()), &width, &height, &channels, 4);
+                          side_by_side::keep(decoded[0]);
+                          stbi_image_free(decoded);
+                        });
 }
+
+SIDE_BY_SIDE("texture-png") { CompareEmbedded("png"); }
+SIDE_BY_SIDE("texture-jpeg") { CompareEmbedded("jpeg"); }
