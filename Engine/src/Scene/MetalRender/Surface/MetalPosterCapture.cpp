@@ -1,8 +1,7 @@
 #include "Scene/MetalRender/Surface/MetalPosterCapture.h"
 
-#include <utility>
-
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "Utils/Log.h"

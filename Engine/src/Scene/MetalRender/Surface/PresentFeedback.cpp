@@ -1,9 +1,8 @@
 #include "Scene/MetalRender/Surface/PresentFeedback.h"
 
-#include <utility>
-
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Scene/MetalRender/Surface/DisplayRefreshPeriod.h"
 #include "Utils/RendererCounters.h"
