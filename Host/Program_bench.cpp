@@ -1,5 +1,7 @@
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
+#include <nlohmann/json.hpp>
 #include <stdexcept>
 #include <thread>
 
@@ -32,9 +34,14 @@ double ProcessorSeconds() {
   return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
 }
 
-// The processor time that ten seconds of a still wallpaper take, beside that of ten seconds of sleep.
+// The processor time that ten seconds of a still wallpaper with a text take, beside that of ten seconds of sleep.
 SIDE_BY_SIDE("idle") {
   constexpr std::chrono::seconds kTime{10};
+  const TemporaryFolder folder;
+  std::filesystem::copy(ZORVANE_EXAMPLES "/postcards", folder.path(), std::filesystem::copy_options::recursive);
+  nlohmann::json scene = nlohmann::json::parse(zadaradud::testing::ReadFile(folder.path() / "scene.json"));
+  scene["objects"].push_back({{"id", 100}, {"text", "Greetings"}, {"pointsize", 8}, {"origin", "160 20 0"}});
+  folder.Write("scene.json", scene.dump());
   const auto sleep = [&] {
     const double before = ProcessorSeconds();
     std::this_thread::sleep_for(kTime);
@@ -47,7 +54,7 @@ SIDE_BY_SIDE("idle") {
     const auto layer = gpu::makeLayer(gpu::makeScreen(display), 1920, 1080, 1);
     host::Player player;
     std::string error;
-    if (!player.play(ZORVANE_EXAMPLES "/postcards/project.json", options, layer, display.id, error))
+    if (!player.play(folder.path() / "project.json", options, layer, display.id, error))
       throw std::runtime_error(error);
     auto& queue = dispatch::mainQueue();
     while (!queue.pumpUntil([&] { return player.settled(); }, kTime)) {
