@@ -67,7 +67,7 @@ TEST(TextStyles, MembersAreWrittenAndReadAsTexts) {
 }
 
 TEST(TextStyles, MaterialsAndGlyphsGoOverToDistanceFieldsTogether) {
-  LoadedText text({{"color", "1 0 0"}, {"alpha", 0.5}});
+  LoadedText text(json{{"color", "1 0 0"}, {"alpha", 0.5}});
   for (const bool on : {true, false}) {
     ASSERT_TRUE(text.set("outline", on ? "1" : "0"));
     EXPECT_EQ(text.shaderReadsFields(), !on);
@@ -91,7 +91,7 @@ TEST(TextLayer, ABackgroundThatComesLaterFollowsEveryKindOfAlphaWhileItShows) {
   const json alphas[] = {0, Follows("alpha", 0), {{"value", 0}, {"animation", RisingTo(1)}}};
   for (const json& alpha : alphas) {
     SCOPED_TRACE(alpha.dump());
-    LoadedText text({{"alpha", alpha}, {"padding", 10}}, {{"alpha", RuntimeScalarValue::Float(0.0f)}});
+    LoadedText text(json{{"alpha", alpha}, {"padding", 10}}, {{"alpha", RuntimeScalarValue::Float(0.0f)}});
     const auto fadeTo = [&text](float to) {
       text->layers->SetNodeAlpha(text.name(), to);
       text->properties->ApplyProjectProperties({{"alpha", RuntimeScalarValue::Float(to)}});
@@ -115,7 +115,7 @@ TEST(TextLayer, ABackgroundThatComesLaterFollowsEveryKindOfAlphaWhileItShows) {
 TEST(TextLayer, ItsColourIsThatOfItsGlyphsNotOfItsBackground) {
   const json colours[] = {"0 0 0", {{"value", "0 0 0"}, {"animation", RisingTo(1)}}};
   for (const json& colour : colours) {
-    LoadedText text({{"color", colour}, {"opaquebackground", true}, {"backgroundcolor", "0 0 1"}});
+    LoadedText text(json{{"color", colour}, {"opaquebackground", true}, {"backgroundcolor", "0 0 1"}});
     EXPECT_EQ(text->layers->NodeColor(text.name()), Vector3f{});
     EXPECT_TRUE(text->layers->SetNodeColor(text.name(), {1, 0.5f, 0}));
     EXPECT_EQ(text->layers->NodeColor(text.name()), (Vector3f{1, 0.5f, 0}));
@@ -129,14 +129,14 @@ TEST(TextLayer, StyleValuesFollowTheUserLiveAndSwitchesByANewLoad) {
                      {"size", RuntimeScalarValue::Float(7.68f)},
                      {"number", RuntimeScalarValue::Float(1.0f)},
                      {"colour", RuntimeScalarValue::String("0 0 0")}};
-  LoadedText text({{"outline", Follows("on", false)},
-                   {"pointsize", Follows("size", 50)},
-                   {"outlinethickness", Follows("number", 9)},
-                   {"brightness", Follows("number", 9)},
-                   {"outlinecolor", Follows("colour", "1 1 1")},
-                   {"opaquebackground", true},
-                   {"backgroundcolor", Follows("colour", "1 1 1")},
-                   {"backgroundbrightness", Follows("number", 9)}},
+  LoadedText text(json{{"outline", Follows("on", false)},
+                       {"pointsize", Follows("size", 50)},
+                       {"outlinethickness", Follows("number", 9)},
+                       {"brightness", Follows("number", 9)},
+                       {"outlinecolor", Follows("colour", "1 1 1")},
+                       {"opaquebackground", true},
+                       {"backgroundcolor", Follows("colour", "1 1 1")},
+                       {"backgroundbrightness", Follows("number", 9)}},
                   values);
   EXPECT_THAT(text->properties->LoadOnlyProperties(), UnorderedElementsAre("on", "size"));
   values["number"] = RuntimeScalarValue::Float(3.0f);
@@ -151,7 +151,7 @@ TEST(TextLayer, StyleValuesFollowTheUserLiveAndSwitchesByANewLoad) {
 }
 
 TEST(TextLayer, IsDrawnDirectlyWhileNoEffectShows) {
-  LoadedText text({{"colorBlendMode", 31}, {"effects", {{{"file", "effects/negative.json"}}}}});
+  LoadedText text(json{{"colorBlendMode", 31}, {"effects", {{{"file", "effects/negative.json"}}}}});
   const TextEffectGate& gate = *text->textCards->FindTextEffectGate(text.name());
   const float padded = text->layers->NodeSize(text.name()).x();
   for (const bool shows : {false, true}) {
@@ -167,7 +167,7 @@ TEST(TextLayer, IsDrawnDirectlyWhileNoEffectShows) {
 }
 
 TEST(TextLayer, ItsTargetsGrowWithItUpToWhatEveryDeviceHas) {
-  LoadedText text({{"effects", {{{"file", "effects/halved.json"}}}}}, {}, json::object(),
+  LoadedText text(json{{"effects", {{{"file", "effects/halved.json"}}}}}, {}, json::object(),
                   {{{"image", "models/mirrored.json"},
                     {"size", "10 10"},
                     {"instance", {{"textures", {"_rt_imageLayerComposite_1_a"}}}}}});
@@ -183,7 +183,7 @@ TEST(TextLayer, ItsTargetsGrowWithItUpToWhatEveryDeviceHas) {
 TEST(TextLayer, TestsDepthOnlyInASceneThatHasSome) {
   const json deep = {{"orthogonalprojection", nullptr}};
   EXPECT_FALSE(LoadedText(json::object()).material(kGlyphSlot)->depthTest);
-  LoadedText text({{"opaquebackground", true}, {"msdf", true}}, {}, deep);
+  LoadedText text(json{{"opaquebackground", true}, {"msdf", true}}, {}, deep);
   for (const bool tests : {true, false}) {
     ASSERT_TRUE(text.set("depthtest", tests ? "enabled" : "disabled"));
     for (const std::size_t slot : {kTextCardSlot, kGlyphSlot, kColorGlyphSlot}) {
@@ -194,7 +194,7 @@ TEST(TextLayer, TestsDepthOnlyInASceneThatHasSome) {
 }
 
 TEST(TextFonts, AFileIsReadOnceHoweverItIsNamed) {
-  LoadedText text({{"font", "fonts/own.otf"}});
+  LoadedText text(json{{"font", "fonts/own.otf"}});
   const auto state = [&text](const std::string& layer) { return text->textStyles->NodeTextState(layer).value(); };
   const TextLayerState loaded = state(text.name());
   ASSERT_EQ(loaded.fontSource, "asset");
@@ -209,7 +209,7 @@ TEST(TextFonts, AFileIsReadOnceHoweverItIsNamed) {
 }
 
 TEST(CreatedTexts, StandBesideTheirCreatorAndTakeTheirAtlasesAlong) {
-  LoadedText text({{"parent", 2}}, {}, json::object(), {{{"name", "group"}}});
+  LoadedText text(json{{"parent", 2}}, {}, json::object(), {{{"name", "group"}}});
   const std::string made =
       text->textStyles->CreateTextLayer(R"({"name": "mine", "parent": 1, "text": null})", text.name());
   ASSERT_EQ(made, "__we_text_1073741824");

@@ -8,6 +8,7 @@
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Texts/TextCards.h"
+#include "Runtime/Texts/TextLayerRenderFrame.h"
 #include "Scene/Image.h"
 #include "Scene/Parse/TestWallpaper.h"
 #include "Tests/Texts/TestPlainPlayer.h"
@@ -102,7 +103,9 @@ TEST(PlayedTexts, AnEffectWorksOnTheTextWhereItStands) {
 }
 
 TEST(PlayedTexts, AnotherLayerShowsTheTextAsItsTexture) {
-  const json text = {{"text", "Fg"}, {"opaquebackground", true}, {"padding", 8}, {"backgroundcolor", "0 0.5 0"}};
+  const json text = {{"text", "Fg"},           {"horizontalalign", "left"},
+                     {"verticalalign", "top"}, {"opaquebackground", true},
+                     {"padding", 8},           {"backgroundcolor", "0 0.5 0"}};
   const Picture direct = PictureOf({text});
   int left = 320, right = 0, top = 180, bottom = 0;
   for (int y = 0; y < 180; ++y)
@@ -161,6 +164,34 @@ TEST(PlayedTexts, ParticlesSeeWhatTheGpuDraws) {
     }
     EXPECT_LT(difference, 0.1 * ink) << style;
   }
+}
+
+TEST(PlayedTexts, ParticlesBornFromAnOLeaveItsHoleEmpty) {
+  const json letter = {{"text", "O"}, {"pointsize", 36}, {"color", "0 1 0"}, {"horizontalalign", "left"}};
+  const TextWallpaper wallpaper(json{With(letter, {{"visible", false}}),
+                                     {{"particle", "sparks.json"},
+                                      {"origin", "10 20 0"},
+                                      {"dependencies", {{{"id", 1}, {"index", 0}, {"type", "emitterimage"}}}}}});
+  wallpaper.folder.Write(
+      "materials/spark.json",
+      R"({"passes": [{"shader": "genericparticle", "blending": "additive", "textures": ["util/white"]}]})");
+  wallpaper.folder.Write("sparks.json", R"({"material": "materials/spark.json", "maxcount": 3000, "starttime": 0.01,
+      "emitter": [{"name": "layerimage", "rate": 0, "instantaneous": 3000}],
+      "initializer": [{"name": "lifetimerandom", "min": 1000, "max": 1000}, {"name": "sizerandom", "min": 4, "max": 4}],
+      "renderer": [{"name": "sprite"}]})");
+  const Picture sparks = PlainPlayer(wallpaper.project).picture(), ink = PictureOf(letter);
+
+  int lit = 0, strays = 0;
+  for (int y = 6; y < sparks.height - 6; ++y)
+    for (int x = 6; x < sparks.width - 6; ++x) {
+      if (sparks.at(x, y)[1] < 200) continue;
+      bool nearInk = false;
+      for (const int dy : {-6, 0, 6})
+        for (const int dx : {-6, 0, 6}) nearInk |= ink.at(x + dx, y + dy)[1] > 200;
+      ++(nearInk ? lit : strays);
+    }
+  EXPECT_GT(lit, 400) << keep("text-sparks", sparks, ink);
+  EXPECT_EQ(strays, 0) << keep("text-sparks", sparks, ink);
 }
 
 TEST(PlayedTexts, NoTextKeepsTheOtherLayersFromPlaying) {

@@ -23,6 +23,7 @@ class TextWallpaper {
     folder.Write("effects/halved.json", R"({"fbos": [{"name": "half", "scale": 2, "format": "rgba8888"}], "passes": [
         {"material": "materials/effects/negative.json", "target": "half"},
         {"material": "materials/effects/negative.json", "bind": [{"name": "half", "index": 0}]}]})");
+    if (objects.is_object()) objects = Json::array({objects});
     int id = 0;
     for (Json& object : objects) {
       object.emplace("id", ++id);

@@ -29,11 +29,8 @@ std::string Words(int round) {
 
 // From SetNodeText to the rewritten mesh, by way of the worker, beside Pango setting the text and Cairo drawing it.
 SIDE_BY_SIDE("text-change") {
-  const testing::TextWallpaper files({{{"name", "t"},
-                                       {"text", "0123456789" + Words(0)},
-                                       {"pointsize", 12},
-                                       {"limitwidth", true},
-                                       {"maxwidth", 1200}}});
+  const testing::TextWallpaper files(nlohmann::json{
+      {{"name", "t"}, {"text", "0123456789" + Words(0)}, {"pointsize", 12}, {"limitwidth", true}, {"maxwidth", 1200}}});
   testing::TestWallpaper wallpaper(files.folder.path());
   const auto scene = wallpaper.Parse();
   TextLayers& texts = *scene->runtime->texts;
