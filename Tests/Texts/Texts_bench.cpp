@@ -14,7 +14,7 @@
 #include "Scene/Parse/TestWallpaper.h"
 #include "Scene/Text/Fonts/FaceChain.h"
 #include "Scene/Text/Glyphs/OutlineField.h"
-#include "SideBySide.h"
+#include "SideBySide/SideBySide.h"
 #include "Tests/Texts/TestTextWallpaper.h"
 
 namespace zadaradud {
