@@ -206,7 +206,6 @@ TEST(Bloom, InHighDynamicRangeHasAsManyLevelsAsTheSurfaceAllows) {
   LogCapture log;
   const Sketch sketch(R"([{"id": 1, "image": "models/card.json"}])", R"({"hdr": true, "bloom": true})");
   Stage stage(sketch, {.postProcessing = 4});
-  stage.scene().resolution = zadaradud::SceneResolution::Screen;
   const auto steps = [&] { return stage.scene().postProcess.at(0)->steps.size(); };
   const std::size_t small = steps();
   stage.resize(320, 180);

@@ -9,6 +9,7 @@
 #include "Runtime/Texts/TextLayers.h"
 #include "Scene/Host/SceneLoading.h"
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/Particle/ParticleSystem.h"
 #include "Scene/RenderCommon/SceneToRenderGraph.h"
 
 namespace wallpapers {
@@ -17,15 +18,16 @@ using namespace zadaradud;
 
 constexpr double kStep = 1.0 / 30;
 
-Stage::Stage(const Sketch& sketch, const SceneQuality& quality) {
+Stage::Stage(const std::string& project, const std::string& cache, const SceneQuality& quality) {
   SceneLoadSettings settings;
-  settings.source = sketch.project();
+  settings.source = project;
   settings.assetsPath = ZORVANE_FIXTURES "/../../Assets";
-  settings.cachePath = sketch.cache();
+  settings.cachePath = cache;
   settings.quality = quality;
   std::string error;
   scene_ = LoadScene(settings, sounds_, error);
   if (!scene_) throw std::runtime_error(error);
+  scene_->resolution = SceneResolution::Screen;
   resize(160, 90);
 }
 
@@ -41,11 +43,13 @@ void Stage::resize(std::uint16_t width, std::uint16_t height) {
 void Stage::frames(int count) {
   for (int i = 0; i < count; ++i) {
     feedPointer();
+    if (scene_->particles) scene_->particles->Emitt();
     runtime().Tick(kStep);
     runtime().texts->PumpTextLayerCache();
     const bool mutated = runtime().changes->ConsumeSceneGraphMutationFlag();
     const bool resized = runtime().changes->ConsumeRenderTargetResizeFlag();
     if (mutated || (resized && !renderer_.ResizeRenderTargets(*scene_))) rebuild();
+    if (scene_->particles) scene_->particles->RebuildVisibleMeshes();
     check(renderer_.drawFrame(*scene_, nullptr));
     scene_->frameTime = kStep;
     scene_->runTime += kStep;

@@ -25,7 +25,9 @@ class Stage {
   };
 
   // This and all below throw when the scene can't be had or drawn.
-  explicit Stage(const Sketch& sketch, const zadaradud::SceneQuality& quality = {});
+  Stage(const std::string& project, const std::string& cache, const zadaradud::SceneQuality& quality = {});
+  explicit Stage(const Sketch& sketch, const zadaradud::SceneQuality& quality = {})
+      : Stage(sketch.project(), sketch.cache(), quality) {}
   ~Stage();
 
   void frames(int count = 1);
