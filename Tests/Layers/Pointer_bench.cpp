@@ -39,7 +39,7 @@ struct Listener : testing::StandInProgram {
 
 struct Listeners : testing::StandInScriptEngine {
   std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext*,
-                                                                      const PropertyScriptRequest&, const DynamicValue&,
+                                                                      const PropertyScriptRequest&,
                                                                       const ScriptHostContext&) override {
     return std::make_unique<Listener>();
   }
