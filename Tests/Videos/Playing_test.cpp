@@ -1,0 +1,210 @@
+// Clips in whole wallpapers, frame by frame.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <thread>
+
+#include "Media/TestClips.h"
+#include "Runtime/Layers/VideoTextures.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/MetalRender/Textures/VideoPlaneSampling.h"
+#include "Scene/Parse/Shaders/VideoPlaneVariants.h"
+#include "Scene/Scene.h"
+#include "Scripting/Engine/TestPatience.h"
+#include "Tests/Renderer/SteppedPlayer.h"
+#include "Tests/Renderer/WallpaperFolder.h"
+#include "Utils/RendererCounters.h"
+
+namespace wallpapers {
+namespace {
+
+using namespace zadaradud;
+using namespace zadaradud::testing;
+using namespace std::chrono_literals;
+using enum RendererCounters::Index;
+
+constexpr int kPictures = 20;  // two seconds
+constexpr char kLayer[] = "Layer 1";
+
+class Playing : public ::testing::Test {
+ protected:
+  Playing() { RendererCounters::s_enabled = true; }
+  ~Playing() override {
+    player_.reset();
+    ShutdownSceneMetalVariants();
+    metal::SetMetalVideoPlaneSamplingEnabled(false);
+    RendererCounters::s_enabled = false;
+  }
+
+  Json& AddClip(const std::string& how = NumberedPictures(kPictures) + kH264 + "-g 8") {
+    std::filesystem::create_directories(folder_.path() + "/materials");
+    Ffmpeg(how + " " + folder_.path() + "/materials/clip.mp4");
+    return folder_.addPicture("clip", 64, 64);
+  }
+
+  void Start(SteppedShow show = {.width = 64, .height = 64}) {
+    if (show.project.empty()) show.project = folder_.project();
+    player_.emplace(show);
+    player_->renderer().SetCounters(&counters_);
+  }
+
+  // Draws while no time passes, and decoders and compilers catch up.
+  template <class Condition>
+  bool DrawUntil(Condition holds) {
+    for (const auto end = std::chrono::steady_clock::now() + 3min; std::chrono::steady_clock::now() < end;) {
+      RequestSceneMetalVariants(player_->scene(), metal::MetalVideoPlaneSamplingEnabled(), "");
+      if (!player_->draw()) return false;
+      if (holds()) return true;
+      std::this_thread::sleep_for(1ms);
+    }
+    return false;
+  }
+
+  int Number() const { return std::lround(static_cast<int>(player_->shown()[4 * (32 * 64 + 32)]) * 219 / 255.0 / 4); }
+  bool Shows(int number) {
+    return DrawUntil([&] { return Number() == number; });
+  }
+  bool QueueIsFull() const { return Count(videoFramesQueued) == Count(videoLastFrameNumber) + 8; }
+  void Pass(int thirtieths) {
+    while (thirtieths--) player_->tick();
+  }
+  VideoTextures& Clocks() { return *player_->scene().runtime->videos; }
+  std::uint64_t Count(RendererCounters::Index index) const { return counters_.Get(index); }
+
+  LogCapture log_;
+  PatientScripts patient_;
+  WallpaperFolder folder_{64, 64};
+  RendererCounters counters_;
+  std::optional<SteppedPlayer> player_;
+};
+
+TEST_F(Playing, ShowsTheWantedPictureWhileTimeRunsLoopsJumpsAndDoubles) {
+  AddClip();
+  Start();
+  Pass(1);
+  for (int picture = 0; picture < 2 * kPictures + 3; ++picture, Pass(3))
+    ASSERT_TRUE(Shows(picture % kPictures)) << picture;
+  EXPECT_EQ(Count(videoSourceRestarts), 0u);
+
+  for (const int picture : {2, 19, 9}) {
+    Clocks().SetNodeVideoTextureCurrentTime(kLayer, picture / 10.0 + 0.05);
+    ASSERT_TRUE(Shows(picture)) << picture;
+  }
+  Clocks().SetNodeVideoTextureRate(kLayer, 2);
+  for (int picture = 9; picture < kPictures + 5; picture += 2, Pass(3))
+    ASSERT_TRUE(Shows(picture % kPictures)) << picture;
+}
+
+TEST_F(Playing, GoesOnThroughANewGraphWithoutBeingOpenedAgain) {
+  AddClip()["effects"] = Json::array({{{"id", 9}, {"file", folder_.effectOf("blur")}}});
+  Start();
+  Pass(1);
+  for (int picture = 0; picture < kPictures + 5; ++picture, Pass(3)) ASSERT_TRUE(Shows(picture % kPictures)) << picture;
+  ASSERT_TRUE(Shows(5));
+  log_.Take();
+  player_->rebuild();
+  ASSERT_TRUE(player_->draw());
+  EXPECT_EQ(Number(), 5);
+  Pass(3);
+  EXPECT_TRUE(Shows(6));
+  EXPECT_EQ(Count(videoSourceRestarts), 0u);
+  EXPECT_EQ(log_.Take(), std::vector<std::string>());
+}
+
+TEST_F(Playing, AScriptPausesSeeksAndHearsOnceOfTheEnd) {
+  AddClip()["alpha"] = {{"value", 1}, {"script", R"(
+    let frame = 0;
+    export function update(alpha) {
+      const video = thisLayer.getVideoTexture();
+      if (++frame === 71) video.pause();
+      if (frame === 80) video.setCurrentTime(video.duration - 0.45);
+      if (frame === 90) {
+        video.loop = false;
+        video.addEndedCallback(() => { video.rate += 1; });
+        video.play();
+      }
+      return alpha;
+    })"}};
+  Start();
+  Pass(79);
+  EXPECT_TRUE(Shows(3));
+  Pass(10);
+  EXPECT_TRUE(Shows(15));
+  Pass(60);
+  EXPECT_TRUE(DrawUntil([&] { return Number() == kPictures - 1 && QueueIsFull(); }));
+  EXPECT_TRUE(player_->draw() && Number() == kPictures - 1);
+  EXPECT_FALSE(Clocks().NodeVideoTextureIsPlaying(kLayer));
+  EXPECT_EQ(Clocks().NodeVideoTextureRate(kLayer), 2);
+}
+
+TEST_F(Playing, WhilePausedNothingIsDecodedOrDrawn) {
+  AddClip();
+  Start();
+  Clocks().PauseNodeVideoTexture(kLayer);
+  ASSERT_TRUE(DrawUntil([&] { return QueueIsFull() && !player_->presented(); }));
+  for (int frame = 0; frame < 30; ++frame) player_->frame();
+  EXPECT_EQ(std::tuple(Count(videoFramesQueued), Count(videoTextureUpdates), player_->presented()),
+            std::tuple(9u, 1u, false));
+  EXPECT_EQ(player_->renderer().ShaderUpdateDemandReasons(), 0u);
+}
+
+TEST_F(Playing, FromItsPlanesItLooksTheSameAndIsNotConverted) {
+  const ClipFolder upright;
+  const std::string path = upright.Make("clip.mp4", TestPictures(1) + kH264 + "-colorspace bt709");
+  Json& layer = AddClip("-i " + path + " -c copy -metadata:s:v rotate=90");
+  layer["alpha"] = keyframes({1}, {0}, 40, 41);
+  Start();
+  ASSERT_TRUE(player_->draw());
+  EXPECT_EQ(player_->renderer().VideoPath(), 3);
+  const SteppedPlayer::Pixels converted = player_->shown();
+
+  metal::SetMetalVideoPlaneSamplingEnabled(true);
+  ASSERT_TRUE(DrawUntil([&] { return player_->renderer().VideoPath() == 2 && QueueIsFull(); }));
+  EXPECT_TRUE(std::ranges::equal(converted, player_->shown(), [](std::byte a, std::byte b) {
+    return std::abs(static_cast<int>(a) - static_cast<int>(b)) <= 1;
+  }));
+  Pass(5);
+  ASSERT_TRUE(DrawUntil([&] { return Count(videoLastFrameNumber) == 5; }));
+  EXPECT_NE(player_->shown(), converted);
+  EXPECT_EQ(Count(videoComputeConversions), 1u);
+
+  // The layer fades while its picture stands: a kept pass must notice the uniforms of the other program.
+  Clocks().PauseNodeVideoTexture(kLayer);
+  ASSERT_TRUE(DrawUntil([&] { return !player_->presented(); }));
+  Pass(40);
+  EXPECT_TRUE(player_->draw() && player_->presented());
+
+  metal::SetMetalVideoPlaneSamplingEnabled(false);
+  ASSERT_TRUE(player_->draw());
+  EXPECT_EQ(std::pair(player_->renderer().VideoPath(), Count(videoComputeConversions)),
+            std::pair(std::uint8_t{3}, 2ul));
+}
+
+TEST_F(Playing, AClipThatBreaksStopsTheFramesWithItsReason) {
+  AddClip(TestPictures(4, "320x240") + kH264 + "-qp 1");
+  Start();
+  std::filesystem::resize_file(folder_.path() + "/materials/clip.mp4", 0);
+  EXPECT_FALSE(DrawUntil([&] {
+    Pass(1);
+    return false;
+  }));
+  EXPECT_TRUE(player_->renderer().lastError().starts_with("failed to read a video sample: truncated"))
+      << player_->renderer().lastError();
+}
+
+TEST_F(Playing, TheJelliesSwim) {
+  metal::SetMetalVideoPlaneSamplingEnabled(true);
+  Start({.project = ZORVANE_ROOT "/Examples/moon-jellies/project.json", .width = 160, .height = 90});
+  ASSERT_TRUE(DrawUntil([&] { return player_->renderer().VideoPath() == 2 && QueueIsFull(); }));
+  // The pink heart of the largest, in blue water.
+  const auto red = [&](int x, int y) { return static_cast<int>(player_->shown()[4 * (y * 160 + x) + 2]); };
+  int heart = 0;
+  for (int i = 0; i < 64; ++i) heart = std::max(heart, red(97 + i % 8, 21 + i / 8));
+  EXPECT_GT(heart, 90);
+  EXPECT_LT(red(10, 80), 20);
+  Pass(3);
+  EXPECT_TRUE(DrawUntil([&] { return Count(videoLastFrameNumber) == 4; }));
+}
+
+}  // namespace
+}  // namespace wallpapers
