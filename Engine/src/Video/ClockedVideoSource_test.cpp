@@ -3,10 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <cmath>
 
-#include "Media/Error.h"
-#include "Utils/Testing.h"
+#include "Media/TestClips.h"
+#include "Video/NativeVideoBackend.h"
 
 namespace zadaradud::video {
 namespace {
@@ -138,6 +137,22 @@ TEST_F(Clocked, AJumpThatIsCalledOffDoesNotFreezeThePicture) {
   source_->refreshFrame(&error_);
   lastSeconds_ = 8;
   EXPECT_EQ(PictureAt(0.55), 5);
+}
+
+TEST_F(Clocked, ARealClipBearsJumpsThatOvertakeEachOtherAndAnEndAtAnyMoment) {
+  const testing::ClipFolder folder;
+  const std::string path = folder.Make("clip.mp4", testing::NumberedPictures(50) + testing::kH264 + "-g 12");
+  for (int round = 0; round < 10; ++round) {
+    source_.emplace(std::make_unique<NativeVideoBackend>(path), "clip", 5min);
+    ASSERT_TRUE(source_->prime(&error_)) << error_;
+    const auto numberAt = [&](double seconds) {
+      EXPECT_TRUE(source_->syncPlayback({.seconds = seconds}, &error_) && source_->refreshFrame(&error_)) << error_;
+      return (static_cast<int>(source_->currentFrame().pixelBuffer->planes[0].bytes[0]) - 14) / 4;
+    };
+    for (const double seconds : {3.0, 1e30, 17.0, 0.0, 90.0}) numberAt(seconds);
+    EXPECT_TRUE(Eventually([&] { return numberAt(10.05 + 0.5 * round) == 5 * round; })) << round;
+    numberAt(4);
+  }
 }
 
 TEST_F(Clocked, KeepsItsLastPictureAfterAFailureAndSaysWhy) {
