@@ -11,6 +11,7 @@
 #include "Scene/Parse/Shaders/VideoPlaneVariants.h"
 #include "Scene/Scene.h"
 #include "Scripting/Engine/TestPatience.h"
+#include "Tests/Puppets/Stage.h"
 #include "Tests/Renderer/SteppedPlayer.h"
 #include "Tests/Renderer/WallpaperFolder.h"
 #include "Utils/RendererCounters.h"
@@ -60,7 +61,9 @@ class Playing : public ::testing::Test {
     return false;
   }
 
-  int Number() const { return std::lround(static_cast<int>(player_->shown()[4 * (32 * 64 + 32)]) * 219 / 255.0 / 4); }
+  int Number(int x = 32) const {
+    return std::lround(static_cast<int>(player_->shown()[4 * (32 * 64 + x)]) * 219 / 255.0 / 4);
+  }
   bool Shows(int number) {
     return DrawUntil([&] { return Number() == number; });
   }
@@ -178,6 +181,34 @@ TEST_F(Playing, FromItsPlanesItLooksTheSameAndIsNotConverted) {
   ASSERT_TRUE(player_->draw());
   EXPECT_EQ(std::pair(player_->renderer().VideoPath(), Count(videoComputeConversions)),
             std::pair(std::uint8_t{3}, 2ul));
+}
+
+TEST_F(Playing, PuppetsAndParticlesShowClipsAndSteerThemAlsoWithSeveralSamples) {
+  puppets::Stage stage;
+  Ffmpeg(NumberedPictures(kPictures) + kH264 + stage.Path("materials/clip.mp4"));
+  stage.WriteMaterial("skin", {{"shader", "genericimage2"}, {"textures", {"clip"}}});
+  stage.WriteModel("doll", {{"meshes", {puppets::Rectangles({{-20, -20, 20, 20, 0}}, "skin")}},
+                            {"bones", Json::array({Json::object()})}});
+  stage.AddPuppet("doll");
+  stage.WriteMaterial("spark", {{"shader", "genericparticle"}, {"textures", {"clip"}}});
+  stage.Write("sparks.json", R"({"material": "materials/spark.json", "maxcount": 1, "renderer": [{"name": "sprite"}],
+    "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 1, "distancemax": "0 0 0"}],
+    "initializer": [{"name": "lifetimerandom", "min": 99, "max": 99}, {"name": "sizerandom", "min": 40, "max": 40}]})");
+  stage.Add({{"name", "sparks"}, {"particle", "sparks.json"}, {"origin", "20 48 0"}});
+  stage.Write("scene.json", stage.document.dump());
+  stage.Write("project.json", stage.project.dump());
+
+  metal::SetMetalVideoPlaneSamplingEnabled(true);
+  Start({.project = stage.Path("project.json"), .width = 64, .height = 64, .quality = {.msaa = 4}});
+  Pass(1);
+  for (const auto& [layer, picture] : {std::pair{"doll", 15}, {"sparks", 7}}) {
+    ASSERT_TRUE(Clocks().SetNodeVideoTextureCurrentTime(layer, picture / 10.0 + 0.05)) << layer;
+    const auto readsPlanes = [&] {
+      return player_->renderer().VideoPath() == 2 || player_->renderer().VideoPath() == 4;
+    };
+    EXPECT_TRUE(
+        DrawUntil([&, wanted = picture] { return readsPlanes() && Number() == wanted && Number(10) == wanted; }));
+  }
 }
 
 TEST_F(Playing, AClipThatBreaksStopsTheFramesWithItsReason) {
