@@ -2,9 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <thread>
 
+#include "Api/TestPlaying.h"
 #include "Media/TestClips.h"
+#include "Platform/Dispatch/MainQueue.h"
+#include "Platform/Gpu/TestValidation.h"
 #include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/MetalRender/Textures/VideoPlaneSampling.h"
@@ -27,10 +31,21 @@ using enum RendererCounters::Index;
 constexpr int kPictures = 20;  // two seconds
 constexpr char kLayer[] = "Layer 1";
 
-class Playing : public ::testing::Test {
+// What the system says of how the threads that decode have run.
+std::string WorkOfDecoders() {
+  std::string work;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    if (!ReadFile(thread.path() / "comm").starts_with("video ")) continue;
+    const std::string status = ReadFile(thread.path() / "status");
+    work += status.substr(std::min(status.find("voluntary_ctxt_switches"), status.size()));
+  }
+  return work;
+}
+
+class Clips : public ::testing::Test {
  protected:
-  Playing() { RendererCounters::s_enabled = true; }
-  ~Playing() override {
+  Clips() { RendererCounters::s_enabled = true; }
+  ~Clips() override {
     player_.reset();
     ShutdownSceneMetalVariants();
     metal::SetMetalVideoPlaneSamplingEnabled(false);
@@ -81,7 +96,7 @@ class Playing : public ::testing::Test {
   std::optional<SteppedPlayer> player_;
 };
 
-TEST_F(Playing, ShowsTheWantedPictureWhileTimeRunsLoopsJumpsAndDoubles) {
+TEST_F(Clips, ShowsTheWantedPictureWhileTimeRunsLoopsJumpsAndDoubles) {
   AddClip();
   Start();
   Pass(1);
@@ -98,7 +113,7 @@ TEST_F(Playing, ShowsTheWantedPictureWhileTimeRunsLoopsJumpsAndDoubles) {
     ASSERT_TRUE(Shows(picture % kPictures)) << picture;
 }
 
-TEST_F(Playing, GoesOnThroughANewGraphWithoutBeingOpenedAgain) {
+TEST_F(Clips, GoesOnThroughANewGraphWithoutBeingOpenedAgain) {
   AddClip()["effects"] = Json::array({{{"id", 9}, {"file", folder_.effectOf("blur")}}});
   Start();
   Pass(1);
@@ -114,7 +129,7 @@ TEST_F(Playing, GoesOnThroughANewGraphWithoutBeingOpenedAgain) {
   EXPECT_EQ(log_.Take(), std::vector<std::string>());
 }
 
-TEST_F(Playing, AScriptPausesSeeksAndHearsOnceOfTheEnd) {
+TEST_F(Clips, AScriptPausesSeeksAndHearsOnceOfTheEnd) {
   AddClip()["alpha"] = {{"value", 1}, {"script", R"(
     let frame = 0;
     export function update(alpha) {
@@ -140,7 +155,7 @@ TEST_F(Playing, AScriptPausesSeeksAndHearsOnceOfTheEnd) {
   EXPECT_EQ(Clocks().NodeVideoTextureRate(kLayer), 2);
 }
 
-TEST_F(Playing, WhilePausedNothingIsDecodedOrDrawn) {
+TEST_F(Clips, WhilePausedNothingIsDecodedOrDrawn) {
   AddClip();
   Start();
   Clocks().PauseNodeVideoTexture(kLayer);
@@ -151,7 +166,27 @@ TEST_F(Playing, WhilePausedNothingIsDecodedOrDrawn) {
   EXPECT_EQ(player_->renderer().ShaderUpdateDemandReasons(), 0u);
 }
 
-TEST_F(Playing, FromItsPlanesItLooksTheSameAndIsNotConverted) {
+TEST_F(Clips, AWallpaperThatItsHostPausesLetsItsDecoderSleep) {
+  AddClip();
+  const Playing playing(folder_.project(), true);
+  const auto pumpUntil = [](const auto& holds) { return dispatch::mainQueue().pumpUntil(holds, 3min); };
+  const auto moves = [&] {
+    ASSERT_TRUE(pumpUntil([&] { return playing.green(32, 18) >= 0; }));
+    const int before = playing.green(32, 18);
+    ASSERT_TRUE(pumpUntil([&] { return playing.green(32, 18) != before; }));
+  };
+  moves();
+  tev_scene_zadaradud_set_paused(playing.scene, true);
+  EXPECT_TRUE(pumpUntil([] {
+    const std::string before = WorkOfDecoders();
+    std::this_thread::sleep_for(500ms);
+    return !before.empty() && WorkOfDecoders() == before;
+  }));
+  tev_scene_zadaradud_set_paused(playing.scene, false);
+  moves();
+}
+
+TEST_F(Clips, FromItsPlanesItLooksTheSameAndIsNotConverted) {
   const ClipFolder upright;
   const std::string path = upright.Make("clip.mp4", TestPictures(1) + kH264 + "-colorspace bt709");
   Json& layer = AddClip("-i " + path + " -c copy -metadata:s:v rotate=90");
@@ -183,7 +218,7 @@ TEST_F(Playing, FromItsPlanesItLooksTheSameAndIsNotConverted) {
             std::pair(std::uint8_t{3}, 2ul));
 }
 
-TEST_F(Playing, PuppetsAndParticlesShowClipsAndSteerThemAlsoWithSeveralSamples) {
+TEST_F(Clips, PuppetsAndParticlesShowClipsAndSteerThemAlsoWithSeveralSamples) {
   puppets::Stage stage;
   Ffmpeg(NumberedPictures(kPictures) + kH264 + stage.Path("materials/clip.mp4"));
   stage.WriteMaterial("skin", {{"shader", "genericimage2"}, {"textures", {"clip"}}});
@@ -211,7 +246,7 @@ TEST_F(Playing, PuppetsAndParticlesShowClipsAndSteerThemAlsoWithSeveralSamples) 
   }
 }
 
-TEST_F(Playing, AClipThatBreaksStopsTheFramesWithItsReason) {
+TEST_F(Clips, AClipThatBreaksStopsTheFramesWithItsReason) {
   AddClip(TestPictures(4, "320x240") + kH264 + "-qp 1");
   Start();
   std::filesystem::resize_file(folder_.path() + "/materials/clip.mp4", 0);
@@ -223,7 +258,7 @@ TEST_F(Playing, AClipThatBreaksStopsTheFramesWithItsReason) {
       << player_->renderer().lastError();
 }
 
-TEST_F(Playing, TheJelliesSwim) {
+TEST_F(Clips, TheJelliesSwim) {
   metal::SetMetalVideoPlaneSamplingEnabled(true);
   Start({.project = ZORVANE_ROOT "/Examples/moon-jellies/project.json", .width = 160, .height = 90});
   ASSERT_TRUE(DrawUntil([&] { return player_->renderer().VideoPath() == 2 && QueueIsFull(); }));

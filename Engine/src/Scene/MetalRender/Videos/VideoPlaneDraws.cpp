@@ -186,9 +186,12 @@ void VideoPlaneDraws::selectVideoPlaneDraws(bool sampling, std::size_t frameSlot
   for (std::size_t row = 0; mailbox_ && row < graph_.prepared.size(); ++row) {
     PreparedPass& pass = graph_.prepared[row];
     if (!pass.videoPlane) continue;
-    pass.videoPlane->planes = sampling ? videos_.planes(graph_.passes[row].textures[pass.videoPlane->slot]) : nullptr;
-    pass.videoPlane->uniforms = pass.videoPlane->uniformBuffers[frameSlot]->contents();
-    pass.drawsVideoPlanes = pass.videoPlane->planes != nullptr;
+    VideoPlaneDraw& draw = *pass.videoPlane;
+    const ScenePassDescription& description = graph_.passes[row];
+    const bool usable = sampling && draw.pipelinesBySampleCount.contains(description.sampleCount);
+    draw.planes = usable ? videos_.planes(description.textures[draw.slot]) : nullptr;
+    draw.uniforms = draw.uniformBuffers[frameSlot]->contents();
+    pass.drawsVideoPlanes = draw.planes != nullptr;
   }
 }
 
