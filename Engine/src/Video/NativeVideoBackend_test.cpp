@@ -8,6 +8,12 @@
 #include "Scene/Image.h"
 #include "Video/YuvColor.h"
 
+// The codecs' own threads hand memory over by atomics, which the thread sanitizer cannot see in a library that was
+// built without it.
+extern "C" const char* __tsan_default_suppressions() {
+  return "called_from_lib:libavutil.so\ncalled_from_lib:libavcodec.so\ncalled_from_lib:libdav1d.so\n";
+}
+
 namespace zadaradud::video {
 namespace {
 

@@ -91,7 +91,7 @@ SIDE_BY_SIDE("video-index") {
         }
       },
       [&] {
-        for (const std::string& path : paths) Ffmpeg("-i " + path + " -c copy -f null -");
+        for (const std::string& path : paths) Ffmpeg("-v fatal -i " + path + " -c copy -f null -");
       },
       3);
 }
