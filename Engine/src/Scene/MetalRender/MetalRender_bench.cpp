@@ -6,6 +6,7 @@
 
 #include "Platform/Gpu/Layer.h"
 #include "Scene/MetalRender/TestScene.h"
+#include "Scene/RenderGraph/SceneOptimization.h"
 #include "Tests/SideBySide/SideBySide.h"
 #include "Utils/Testing.h"
 
@@ -90,6 +91,7 @@ SIDE_BY_SIDE("compose") {
     scene.addLayer(name, 0, 0, kWidth, kHeight);
   }
   scene.drawAll();
+  render::SetSceneOptimizationEnabled(false);  // or only the first frame would be drawn
   Player player(scene);
 
   // The frames after the first, so that neither its start nor reading the pictures counts.
@@ -101,6 +103,7 @@ SIDE_BY_SIDE("compose") {
     });
   };
   side_by_side::compare([&] { return player.secondsPerFrame(20); }, [&] { return (ffmpeg(21) - ffmpeg(1)) / 20; }, 5);
+  render::SetSceneOptimizationEnabled(true);
 }
 
 }  // namespace

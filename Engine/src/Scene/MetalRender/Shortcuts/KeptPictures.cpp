@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Scene/MetalRender/Draws/BlendState.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/RenderGraph/StaticHash.h"
 
@@ -30,6 +31,13 @@ std::uint64_t BytesOf(const gpu::TextureDesc& shape) {
 }
 
 bool ShapesSceneDepth(const ScenePassDescription& pass) { return pass.writesSceneDepth && pass.depthWrite; }
+
+// A GPU may leave what a draw does not care for as it was, and most do: blending over that builds up as well.
+bool GoesOnWithOldPicture(const ScenePassDescription& pass) {
+  if (pass.kind != MetalPassKind::Draw || pass.loadAction == gpu::Load::Clear) return false;
+  return pass.loadAction == gpu::Load::Load ||
+         !BlendReplacesDestination(ToMetalBlendState(pass.blendMode, pass.alphaBlendRule));
+}
 
 }  // namespace
 
@@ -62,7 +70,7 @@ std::vector<render::StaticPassDesc> KeptPictures::describe(const Scene& scene, c
     read(pass.source);
     if (pass.kind != MetalPassKind::Draw) continue;
     for (const std::string& name : pass.textures) read(name);
-    if (first && pass.loadAction == gpu::Load::Load) read(pass.target);  // it builds up from frame to frame
+    if (first && GoesOnWithOldPicture(pass)) read(pass.target);  // it builds up from frame to frame
     desc.flags = samples_.unsampledInputs(scene, i);
     if (ShapesSceneDepth(pass)) depthInputs |= desc.flags;
   }
@@ -120,7 +128,7 @@ void KeptPictures::takeSamples(Scene& scene, std::span<const PassOutcome> outcom
     // While the pass that should begin a target is hidden, the next one draws over the last frame's picture.
     if (!cacheable || begun_[target] || (!outcomes[i].renders() && pass.kind != MetalPassKind::Copy)) continue;
     begun_[target] = true;
-    if (pass.loadAction == gpu::Load::Load && !outcomes[i].overwrites) add(sample.hash, samples_.sampleFrame());
+    if (GoesOnWithOldPicture(pass) && !outcomes[i].overwrites) add(sample.hash, samples_.sampleFrame());
   }
 }
 
