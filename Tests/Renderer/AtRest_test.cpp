@@ -1,0 +1,157 @@
+// A wallpaper in which nothing changes, as its host sees it: frames, counters and posters.
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Scene.h"
+#include "Tests/Renderer/PlainPlayer.h"
+#include "Tests/Renderer/SteppedPlayer.h"
+#include "Tests/Renderer/WallpaperFolder.h"
+
+namespace wallpapers {
+namespace {
+
+using Word = zadaradud::RendererCounters;
+
+// A square with an effect, so that there are bars beside it.
+class StillWallpaper : public WallpaperFolder {
+ public:
+  StillWallpaper() : WallpaperFolder(36, 36) {
+    properties["schemecolor"] = {{"type", "color"}, {"value", "0 0 1"}};
+    addPicture(borrow("still-water/materials/shore.png"), 36, 36)["effects"] = {{{"file", effectOf("tint")}}};
+  }
+};
+
+std::uint64_t pinnedBytes() {
+  std::uint64_t bytes = 0;
+  tev_scene_optimization_stats(nullptr, nullptr, nullptr, &bytes);
+  return bytes;
+}
+
+TEST(AtRest, FramesAreNotShownUntilSomethingChanges) {
+  const StillWallpaper wallpaper;
+  PlainPlayer player({.project = wallpaper.project()});
+  ASSERT_TRUE(player.letFramesPass(100));
+  const std::uint64_t first = player.counter(Word::framesCommitted);
+  EXPECT_LE(first, 3u);
+  EXPECT_GE(player.counter(Word::framesUnchanged), 100 - first);
+  EXPECT_EQ(pinnedBytes(), 2u * 36 * 36 * 4) << "the layer's picture and the scene's";
+  std::uint64_t skipped = 0;
+  tev_scene_optimization_stats(nullptr, &skipped, nullptr, nullptr);
+  EXPECT_GE(skipped, 2 * 95u);
+
+  tev_scene_zadaradud* const scene = player.scene;
+  const std::pair<const char*, std::function<int()>> changes[] = {
+      {"border",
+       [&] {
+         return tev_scene_zadaradud_set_property_string(scene, tev_property_project_property_preview_json(),
+                                                        R"({"schemecolor": "1 0 0"})");
+       }},
+      {"factor", [&] { return tev_scene_zadaradud_set_property_float(scene, tev_property_scaling_factor(), 0.5f); }},
+      {"framing", [&] { return tev_scene_zadaradud_set_framing(scene, 0.2, 0.5); }},
+      {"flip", [&] { return tev_scene_zadaradud_set_property_bool(scene, tev_property_horizontal_flip(), true); }},
+      {"mode", [&] { return tev_scene_zadaradud_set_property_int32(scene, tev_property_scaling_mode(), 4); }}};
+  std::uint64_t shown = first;
+  for (const auto& [name, change] : changes) {
+    const Picture before = player.shown();
+    ASSERT_EQ(change(), 0) << name;
+    ASSERT_TRUE(eventually([&] { return player.shown().rgba != before.rgba; })) << name;
+    ASSERT_TRUE(player.letFramesPass(5));
+    EXPECT_EQ(player.counter(Word::framesCommitted), ++shown) << name;
+  }
+
+  tev_set_scene_optimization_enabled(false);
+  EXPECT_TRUE(eventually([&] { return player.counter(Word::framesCommitted) > shown + 5; })) << "every frame is shown";
+  EXPECT_EQ(tev_scene_zadaradud_scene_optimization_applied(scene), 1);
+  EXPECT_EQ(pinnedBytes(), 0u);
+  tev_set_scene_optimization_enabled(true);
+  EXPECT_TRUE(eventually([] { return pinnedBytes() != 0; }));
+  player.stop();
+  EXPECT_EQ(pinnedBytes(), 0u);
+}
+
+TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
+  WallpaperFolder wallpaper(48, 32);
+  Json& layer = wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16, 16);
+  layer["effects"] = {{{"file", wallpaper.effectOf("blur")}}, {{"file", wallpaper.effectOf("tint")}}};
+  layer["origin"] = keyframes({10, 16, 0}, {40, 16, 0}, 0, 30);
+  SteppedPlayer player({wallpaper.project(), 48, 32});
+  player.frame();
+  for (int frame = 0; frame < 4; ++frame) {
+    const SteppedPlayer::Pixels before = player.shown();
+    EXPECT_TRUE(player.frame() != before);
+    EXPECT_EQ(player.renderer().LastFrameWork().draws, 1u);
+    EXPECT_EQ(player.renderer().LastFrameWork().keptPasses, 2u);
+  }
+}
+
+// Without a clear, each frame lays the same half-transparent picture over the last one.
+TEST(AtRest, APictureThatBuildsUpGoesOnDoingSo) {
+  enum class First { None, LeftOut, HiddenLater };  // a layer before it decides how its draw begins
+  for (const First first : {First::None, First::LeftOut, First::HiddenLater}) {
+    WallpaperFolder wallpaper(16, 16);
+    wallpaper.scene["general"]["clearenabled"] = false;
+    if (first != First::None)
+      wallpaper.addLayer(wallpaper.model(wallpaper.material("tint", "normal", {"util/black"}), 16, 16))["visible"] =
+          first == First::HiddenLater;
+    wallpaper.addPicture("util/white", 16, 16)["alpha"] = 0.1;
+    SteppedPlayer player({wallpaper.project(), 16, 16});
+    int brightness = int(player.frame()[0]);
+    if (first == First::HiddenLater) player.scene().runtime->layers->SetNodeVisible("Layer 1", false);
+    for (int frame = 0; frame < 4; ++frame) {
+      const int before = std::exchange(brightness, int(player.frame()[0]));
+      EXPECT_GT(brightness, before + 10) << int(first) << ", frame " << frame;
+    }
+  }
+}
+
+TEST(PresentCounters, AddUpAgainstTheDisplay) {
+  WallpaperFolder wallpaper(16, 16);
+  wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16,
+                       16)["effects"] = {{{"file", wallpaper.effectOf("wave")}}};
+  const PlainPlayer player({.project = wallpaper.project(), .display = {.id = 1, .refreshHz = 60}});
+  ASSERT_TRUE(player.letFramesPass(30));
+  tev_scene_zadaradud_set_paused(player.scene, true);
+  EXPECT_TRUE(eventually([&] {
+    const std::uint64_t timed = player.counter(Word::presentsTimed);
+    const std::uint64_t intervals = player.counter(Word::presentsOnCadence) + player.counter(Word::presentsOneLate) +
+                                    player.counter(Word::presentsTwoLate);
+    return (player.counter(Word::pauseReasons) & 1) && intervals + 1 == timed &&
+           timed + player.counter(Word::presentsUntimed) == player.counter(Word::framesCommitted);
+  }));
+  EXPECT_GE(player.counter(Word::framesCommitted), 30u);
+  EXPECT_EQ(player.counter(Word::refreshPeriodMicros), 16667u);
+}
+
+TEST(Posters, ShowTheScreenAlsoOfAWallpaperAtRest) {
+  const StillWallpaper wallpaper;
+  tev_set_metalfx_upscaling_enabled(true);
+  PlainPlayer player({.project = wallpaper.project(), .scaling = 4, .rests = true});
+  const auto rests = [&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; };
+  ASSERT_TRUE(eventually([&] { return !player.posters.empty() && rests(); }));
+  EXPECT_EQ(player.posters[0].context, "");
+  EXPECT_EQ(player.posters[0].picture.rgba, player.shown().rgba);
+
+  const Picture sharp = player.shown();
+  tev_scene_zadaradud_set_render_scale(player.scene, 0.5);
+  ASSERT_TRUE(eventually([&] { return player.shown().rgba != sharp.rgba && rests(); }));
+  const std::uint64_t shown = player.counter(Word::framesCommitted);
+
+  // Each of the later ones is likely to meet the capture of the one before.
+  for (int round = 0; round < 5; ++round) {
+    const std::string last = "lock screen " + std::to_string(round);
+    player.askForPoster("desk");
+    std::this_thread::sleep_for(std::chrono::microseconds(500 * round));
+    player.askForPoster(last);
+    ASSERT_TRUE(eventually([&] { return player.posters.back().context == last; }));
+    EXPECT_EQ(player.posters.back().picture.rgba, player.shown().rgba);
+  }
+  EXPECT_LE(player.counter(Word::framesCommitted), shown + 1) << "the one that was being counted";
+  EXPECT_TRUE(eventually(rests)) << "with backdrop, upscaler and posters";
+  tev_set_metalfx_upscaling_enabled(false);
+}
+
+}  // namespace
+}  // namespace wallpapers

@@ -1,0 +1,133 @@
+// What the renderer's shortcuts are worth, on wallpapers of 1920 x 1080.
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <ctime>
+#include <stdexcept>
+
+#include "Scene/RenderGraph/SceneOptimization.h"
+#include "Tests/Renderer/SteppedPlayer.h"
+#include "Tests/Renderer/WallpaperFolder.h"
+#include "Tests/SideBySide/SideBySide.h"
+
+namespace wallpapers {
+namespace {
+
+using zadaradud::metal::RendererSwitches;
+
+constexpr int kWidth = 1920, kHeight = 1080;
+
+class Large : public WallpaperFolder {
+ public:
+  Large() : WallpaperFolder(kWidth, kHeight) {}
+
+  void addFullSizeLayers(int count, const std::vector<std::string>& shaders) {
+    const std::string picture = paint("-size 1920x1080 'gradient:rgba(255,128,0,0.9)-rgba(0,64,255,0.2)'");
+    Json effects = Json::array();
+    for (const std::string& shader : shaders) effects.push_back({{"file", effectOf(shader)}});
+    for (int i = 0; i < count; ++i) addPicture(picture, kWidth, kHeight)["effects"] = effects;
+  }
+  // For a shell.
+  std::string folders() const { return "XDG_CACHE_HOME=" + path() + "/cache XDG_STATE_HOME=" + path() + "/state "; }
+
+  void addSmallMovingLayer() {
+    addPicture(borrow("afterglow/materials/lamp.png"), 96, 96)["origin"] =
+        keyframes({100, 100, 0}, {1800, 900, 0}, 0, 900);
+  }
+};
+
+// Of all threads, the driver's among them.
+double processorSecondsPerFrame(const Large& wallpaper, const RendererSwitches& switches, int frames) {
+  const zadaradud::testing::LogCapture quiet;
+  SteppedPlayer player({wallpaper.project(), kWidth, kHeight, switches, {}, false});
+  const auto play = [&](int count) {
+    for (int i = 0; i < count; ++i) player.frame();
+    player.finish();
+    return double(std::clock()) / CLOCKS_PER_SEC;
+  };
+  const double start = play(2);
+  return (play(frames) - start) / frames;
+}
+
+// The most that the program needs for a picture, in a form that is printed as "ms" and means MiB.
+double peakMemory(const Large& wallpaper, const std::string& environment) {
+  const std::string command = "exec env " + environment + " " + wallpaper.folders() + ZORVANE_PROGRAM " snapshot " +
+                              wallpaper.project() + " " + wallpaper.path() + "/shown.png";
+  const pid_t program = fork();
+  if (program == 0) _exit(execl("/bin/sh", "sh", "-c", command.c_str(), nullptr));
+  int status = 0;
+  rusage used{};
+  if (program < 0 || wait4(program, &status, 0, &used) != program || status != 0)
+    throw std::runtime_error("the program wrote no picture");
+  return double(used.ru_maxrss) / 1024 / 1000;
+}
+
+// Memory comes first: a program starts with the peak of the one that starts it.
+SIDE_BY_SIDE("target-memory") {
+  Large wallpaper;
+  wallpaper.addFullSizeLayers(12, {"wave", "wave", "wave"});
+  side_by_side::compare([&] { return peakMemory(wallpaper, ""); },
+                        [&] { return peakMemory(wallpaper, "ZORVANE_METAL_TARGET_SHARING=0"); }, 1);
+}
+
+void addBlendedLayers(Large& wallpaper) {
+  wallpaper.addFullSizeLayers(1, {});
+  const std::string picture = wallpaper.borrow("afterglow/materials/lamp.png");
+  for (int i = 0; i < 12; ++i)
+    wallpaper.addPicture(picture, 96, 96)
+        .update({{"origin", numbers({150.0 * (i + 1), 540, 0})}, {"colorBlendMode", 11}});
+}
+
+SIDE_BY_SIDE("blend-layers-memory") {
+  Large wallpaper;
+  addBlendedLayers(wallpaper);
+  side_by_side::compare([&] { return peakMemory(wallpaper, ""); },
+                        [&] { return peakMemory(wallpaper, "ZORVANE_FEEDBACK_COPIES=1"); }, 1);
+}
+
+// The program at ten frames a second, without the display's server: a longer run less a shorter one.
+SIDE_BY_SIDE("window") {
+  Large wallpaper;
+  wallpaper.addSmallMovingLayer();
+  const std::string options = " --size 1920x1080 --fps 10", times = wallpaper.path() + "/times";
+  const auto processorSeconds = [&](bool window, int seconds) {
+    const std::string time = std::to_string(seconds);
+    const std::string play = window ? "timeout -s INT " + time + " " ZORVANE_PROGRAM " " + wallpaper.project()
+                                    : ZORVANE_PROGRAM " snapshot " + wallpaper.project() + " " + wallpaper.path() +
+                                          "/shown.png --after " + time;
+    const std::string command = wallpaper.folders() + "TIMEFORMAT='%U %S' " +
+                                (window ? "xvfb-run -a -s '-screen 0 1920x1080x24' " : "") + "bash -c '{ time " + play +
+                                options + " 2>/dev/null; } 2>" + times + "; [ $? = " + (window ? "124" : "0") + " ]'";
+    double user = 0, system = 0;
+    if (std::system(command.c_str()) != 0 ||
+        std::sscanf(zadaradud::testing::ReadFile(times).c_str(), "%lf %lf", &user, &system) != 2)
+      throw std::runtime_error("the program did not play");
+    return user + system;
+  };
+  const auto perFrame = [&](bool window) { return (processorSeconds(window, 7) - processorSeconds(window, 2)) / 50; };
+  side_by_side::compare([&] { return perFrame(true); }, [&] { return perFrame(false); }, 1);
+}
+
+SIDE_BY_SIDE("blend-layers") {
+  Large wallpaper;
+  addBlendedLayers(wallpaper);
+  side_by_side::compare([&] { return processorSecondsPerFrame(wallpaper, {}, 10); },
+                        [&] { return processorSecondsPerFrame(wallpaper, {.feedbackCopies = true}, 10); }, 3);
+}
+
+SIDE_BY_SIDE("still-layers") {
+  Large wallpaper;
+  wallpaper.addFullSizeLayers(10, {"blur", "tint"});
+  wallpaper.addSmallMovingLayer();
+  const auto optimizing = [&](bool on) {
+    zadaradud::render::SetSceneOptimizationEnabled(on);
+    return processorSecondsPerFrame(wallpaper, {}, 2);
+  };
+  side_by_side::compare([&] { return optimizing(true); }, [&] { return optimizing(false); }, 1);
+  zadaradud::render::SetSceneOptimizationEnabled(true);
+}
+
+}  // namespace
+}  // namespace wallpapers

@@ -1,0 +1,255 @@
+// No shortcut may change a picture: wallpapers are played with and without them, and every frame is compared.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <functional>
+#include <map>
+
+#include "Platform/Gpu/Debug.h"
+#include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/SceneRuntimeContext.h"
+#include "Scene/RenderGraph/SceneOptimization.h"
+#include "Scene/Scene.h"
+#include "Tests/Renderer/RandomWallpaper.h"
+#include "Tests/Renderer/SteppedPlayer.h"
+
+namespace wallpapers {
+namespace {
+
+using namespace zadaradud;
+using metal::FrameWork;
+using metal::RendererSwitches;
+
+constexpr int kFrames = 30;
+
+struct Way {
+  std::string name;
+  RendererSwitches switches;
+  bool optimizing = true;
+};
+
+const Way kAll{"all shortcuts"};
+const Way kNone{"no shortcut",
+                {.storeElision = false,
+                 .overwriteLoadElision = false,
+                 .skipNoopDraws = false,
+                 .hiddenLayerWork = false,
+                 .targetSharing = false},
+                false};
+const Way kAllButOne[] = {{"no scene optimisation", {}, false},
+                          {"no store elision", {.storeElision = false}},
+                          {"no video reuse", {.videoReuse = false}},
+                          {"no audio reuse", {.audioReuse = false}},
+                          {"no layer-local signatures", {.layerLocalSignatures = false}},
+                          {"no load elision", {.overwriteLoadElision = false}},
+                          {"no skipped draws", {.skipNoopDraws = false}},
+                          {"all hidden work", {.hiddenLayerWork = false}},
+                          {"no sharing", {.targetSharing = false}},
+                          {"no copy trades", {.copyTrades = false}},
+                          {"feedback copies", {.feedbackCopies = true}}};
+
+// What happens to a wallpaper before a frame, beside the passing of time.
+using Events = std::function<void(SteppedPlayer&, int frame)>;
+
+struct Film {
+  std::vector<SteppedPlayer::Pixels> frames;
+  std::map<std::string, std::uint64_t> counts;
+};
+
+Film play(SteppedShow show, const Way& way, const Events& events) {
+  render::SetSceneOptimizationEnabled(way.optimizing);
+  render::ResetSceneOptimizationTotalsForTesting();
+  show.switches = way.switches;
+  SteppedPlayer player(show);
+  Film film;
+  film.counts["textures"] = player.renderer().TargetTextureCount();
+  for (int frame = 0; frame < kFrames; ++frame) {
+    if (events) events(player, frame);
+    film.frames.push_back(player.frame());
+    const FrameWork& work = player.renderer().LastFrameWork();
+    const std::pair<const char*, std::uint64_t> counts[] = {{"blits", work.blits},
+                                                            {"feedback swaps", work.feedbackSwaps},
+                                                            {"pooled trades", work.pooledTrades},
+                                                            {"draws", work.draws},
+                                                            {"copy trades", work.copyTrades},
+                                                            {"settlings", work.settlings},
+                                                            {"no-op draws", work.noopDraws},
+                                                            {"unread clears", work.unreadClears},
+                                                            {"unread copies", work.unreadCopies},
+                                                            {"loads", work.overwrittenLoads},
+                                                            {"unchanged frames", !player.presented()}};
+    for (const auto& [name, count] : counts) film.counts[name] += count;
+  }
+  film.counts["kept passes"] = render::CurrentSceneOptimizationTotals().skippedPasses;
+  film.counts["elided copies"] = render::CurrentSceneOptimizationTotals().elidedCopies;
+  return film;
+}
+
+::testing::AssertionResult same(const Film& film, const Film& plain) {
+  for (std::size_t i = 0; i < plain.frames.size(); ++i)
+    if (film.frames[i] != plain.frames[i]) return ::testing::AssertionFailure() << "frame " << i << " differs";
+  return ::testing::AssertionSuccess();
+}
+
+// Layers are hidden and shown again, and buffers cleared, as scripts would.
+Events scriptOf(const RandomWallpaper& wallpaper, unsigned seed) {
+  return [layers = unsigned(wallpaper.layers()), seed](SteppedPlayer& player, int frame) {
+    std::mt19937 random(seed * 100 + unsigned(frame));
+    Scene& scene = player.scene();
+    if (random() % 5 == 0) {
+      const std::string layer = "Layer " + std::to_string(1 + random() % layers);
+      scene.runtime->layers->SetNodeVisible(layer, random() % 3 == 0);
+    }
+    if (random() % 15 != 0) return;
+    for (const auto& [name, target] : std::map(scene.renderTargets.begin(), scene.renderTargets.end()))
+      if (name.ends_with("_named") && random() % 2 == 0) scene.effectClears.push_back({name, {0.9f, 0.5f, 0, 1}});
+  };
+}
+
+// A resize, rebuilds, and the switch turned twice; `turns` is false for the film to compare with.
+Events upheavals(const Events& others, bool turns) {
+  return [=](SteppedPlayer& player, int frame) {
+    if (others) others(player, frame);
+    if (frame == 4) player.resize(40, 36);
+    if (frame == 9 || frame == 24) player.rebuild();
+    if (turns && (frame == 14 || frame == 19)) render::SetSceneOptimizationEnabled(frame == 19);
+  };
+}
+
+class SamePictures : public ::testing::Test {
+ protected:
+  SamePictures() { gpu::paintDontCare(true); }
+  ~SamePictures() override {
+    gpu::paintDontCare(false);
+    render::SetSceneOptimizationEnabled(true);
+  }
+
+  static SteppedShow showOf(const RandomWallpaper& wallpaper, unsigned seed) {
+    return {
+        wallpaper.project(), RandomWallpaper::kWidth, RandomWallpaper::kHeight, {}, {.msaa = seed % 5 == 0 ? 4u : 0u}};
+  }
+
+  const zadaradud::testing::LogCapture quiet_;
+};
+
+// --gtest_random_seed=N tries other wallpapers.
+unsigned firstSeed() { return 1 + 1000 * unsigned(GTEST_FLAG_GET(random_seed)); }
+
+TEST_F(SamePictures, OfRandomWallpapersWhileEveryShortcutIsTaken) {
+  std::map<std::string, std::uint64_t> with, without;
+  for (unsigned seed = firstSeed(); seed < firstSeed() + 24; ++seed) {
+    const RandomWallpaper wallpaper(seed);
+    const SteppedShow show = showOf(wallpaper, seed);
+    const Events events = scriptOf(wallpaper, seed);
+    const Film plain = play(show, kNone, events), quick = play(show, kAll, events);
+    EXPECT_TRUE(same(quick, plain)) << "seed " << seed;
+    for (const auto& [name, count] : quick.counts) with[name] += count;
+    for (const auto& [name, count] : plain.counts) without[name] += count;
+  }
+  for (const auto& [name, count] : with) {
+    std::printf("%s: %ju, without shortcuts %ju\n", name.c_str(), std::uintmax_t{count}, std::uintmax_t{without[name]});
+    if (name == "blits" || name == "draws" || name == "textures") {
+      EXPECT_LT(count, without[name]) << name;
+    } else {
+      EXPECT_GT(count, 0u) << name;
+      EXPECT_EQ(without[name], 0u) << name;
+    }
+  }
+}
+
+TEST_F(SamePictures, OfRandomWallpapersWithEachSwitchOff) {
+  for (unsigned seed = firstSeed() + 24; seed < firstSeed() + 28; ++seed) {
+    const RandomWallpaper wallpaper(seed);
+    const SteppedShow show = showOf(wallpaper, seed);
+    const Events events = scriptOf(wallpaper, seed);
+    const Film quick = play(show, kAll, events);
+    for (const Way& way : kAllButOne)
+      EXPECT_TRUE(same(play(show, way, events), quick)) << "seed " << seed << ", " << way.name;
+  }
+}
+
+TEST_F(SamePictures, OfRandomWallpapersAcrossAResizeRebuildsAndTheSwitch) {
+  for (unsigned seed = firstSeed() + 28; seed < firstSeed() + 40; ++seed) {
+    const RandomWallpaper wallpaper(seed);
+    const SteppedShow show = showOf(wallpaper, seed);
+    const Events events = scriptOf(wallpaper, seed);
+    EXPECT_TRUE(same(play(show, kAll, upheavals(events, true)), play(show, kNone, upheavals(events, false))))
+        << "seed " << seed;
+  }
+}
+
+// Its lamps take some frames to glow fully, and would begin again with a buffer that was lost.
+TEST_F(SamePictures, OfAFeedbackBufferThatOutlivesARebuildAndTheSwitch) {
+  const SteppedShow show{ZORVANE_ROOT "/Examples/afterglow/project.json", 80, 45};
+  const Film undisturbed = play(show, kNone, {});
+  ASSERT_NE(undisturbed.frames[0], undisturbed.frames[2]);
+  const Film film = play(show, kAll, [](SteppedPlayer& player, int frame) {
+    if (frame % 3 == 2) player.rebuild();
+    if (frame % 3 == 1) render::SetSceneOptimizationEnabled(frame % 2 == 0);
+  });
+  EXPECT_TRUE(same(film, undisturbed));
+  EXPECT_GT(film.counts.at("copy trades") + film.counts.at("feedback swaps"), 0u);
+}
+
+// Each frame is tried with the first encoder refused, then the second, and so on, until it gets through.
+TEST_F(SamePictures, AfterTheGpuRefusedAnyEncoder) {
+  std::map<std::string, int> trading;
+  for (unsigned seed = firstSeed(); seed < firstSeed() + 10; ++seed) {
+    const RandomWallpaper wallpaper(seed);
+    const SteppedShow show = showOf(wallpaper, seed);
+    const Events events = scriptOf(wallpaper, seed);
+    Film film = play(show, kAll, events);
+    for (const char* kind : {"feedback swaps", "pooled trades", "copy trades", "settlings"})
+      trading[kind] += film.counts[kind] != 0;
+
+    SteppedPlayer player(show);
+    for (int frame = 0; frame < 10; ++frame) {
+      events(player, frame);
+      player.tick();
+      // The one after the composition is the poster's, by which the picture is seen here.
+      bool composing = false;
+      for (unsigned encoder = 0; !composing; ++encoder) {
+        gpu::failNext(gpu::Fail::Encoder, encoder);
+        if (player.draw()) break;  // nothing to encode
+        composing = player.renderer().lastError() == "the frame could not be composed onto the surface";
+        gpu::failNext(gpu::Fail::Encoder, ~0u - 1);
+        if (composing) {
+          ASSERT_TRUE(player.draw()) << player.renderer().lastError();
+        }
+      }
+      gpu::failNext(gpu::Fail::Encoder, ~0u - 1);
+      ASSERT_EQ(player.shown(), film.frames[frame]) << "seed " << seed << ", frame " << frame;
+    }
+  }
+  for (const auto& [kind, wallpapers] : trading) EXPECT_GT(wallpapers, 0) << kind;
+}
+
+class SamePicturesOfExample : public SamePictures, public ::testing::WithParamInterface<std::string> {};
+
+TEST_P(SamePicturesOfExample, WithAndWithoutShortcuts) {
+  const SteppedShow show{ZORVANE_ROOT "/Examples/" + GetParam() + "/project.json", 96, 54};
+  // Scenes are drawn at their own size, which tests have no time for.
+  const auto small = [](SteppedPlayer& player, int frame) {
+    if (frame != 0) return;
+    player.scene().renderScale = 0.25;
+    player.rebuild();
+  };
+  EXPECT_TRUE(same(play(show, kAll, upheavals(small, true)), play(show, kNone, upheavals(small, false))));
+}
+
+std::vector<std::string> examples() {
+  std::vector<std::string> names;
+  for (const auto& entry : std::filesystem::directory_iterator(ZORVANE_ROOT "/Examples"))
+    if (std::filesystem::exists(entry.path() / "scene.json")) names.push_back(entry.path().filename());
+  std::ranges::sort(names);
+  return names;
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, SamePicturesOfExample, ::testing::ValuesIn(examples()), [](const auto& info) {
+  std::string name = info.param;
+  std::ranges::replace(name, '-', '_');
+  return name;
+});
+
+}  // namespace
+}  // namespace wallpapers
