@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <thread>
+#include <utility>
 
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"

@@ -1,6 +1,7 @@
 #include "Tests/Renderer/PlainPlayer.h"
 
 #include <stdexcept>
+#include <utility>
 
 #include "Platform/Dispatch/MainQueue.h"
 

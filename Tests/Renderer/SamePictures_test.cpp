@@ -1,17 +1,22 @@
 // No shortcut may change a picture: wallpapers are played with and without them, and every frame is compared.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <map>
 
 #include "Platform/Gpu/Debug.h"
 #include "Runtime/Layers/LayerTransforms.h"
+#include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+#include "Scripting/Engine/TestPatience.h"
 #include "Tests/Renderer/RandomWallpaper.h"
 #include "Tests/Renderer/SteppedPlayer.h"
+#include "Tests/Renderer/TestWallClock.h"
 
 namespace wallpapers {
 namespace {
@@ -21,6 +26,7 @@ using metal::FrameWork;
 using metal::RendererSwitches;
 
 constexpr int kFrames = 30;
+constexpr time_t kEvening = 1'800'039'300;
 
 struct Way {
   std::string name;
@@ -60,10 +66,12 @@ Film play(SteppedShow show, const Way& way, const Events& events) {
   render::SetSceneOptimizationEnabled(way.optimizing);
   render::ResetSceneOptimizationTotalsForTesting();
   show.switches = way.switches;
+  pretendedTime = kEvening;
   SteppedPlayer player(show);
   Film film;
   film.counts["textures"] = player.renderer().TargetTextureCount();
   for (int frame = 0; frame < kFrames; ++frame) {
+    pretendedTime += 7;  // so that clocks have something to show
     if (events) events(player, frame);
     film.frames.push_back(player.frame());
     const FrameWork& work = player.renderer().LastFrameWork();
@@ -121,6 +129,7 @@ class SamePictures : public ::testing::Test {
   SamePictures() { gpu::paintDontCare(true); }
   ~SamePictures() override {
     gpu::paintDontCare(false);
+    pretendedTime = 0;
     render::SetSceneOptimizationEnabled(true);
   }
 
@@ -130,6 +139,7 @@ class SamePictures : public ::testing::Test {
   }
 
   const zadaradud::testing::LogCapture quiet_;
+  const zadaradud::testing::PatientScripts patient_;
 };
 
 // --gtest_random_seed=N tries other wallpapers.
@@ -226,12 +236,19 @@ TEST_F(SamePictures, AfterTheGpuRefusedAnyEncoder) {
 
 class SamePicturesOfExample : public SamePictures, public ::testing::WithParamInterface<std::string> {};
 
+// Which picture of a playing clip a frame gets depends on the decoder's thread.
+void pauseClips(Scene& scene, const SceneNode& node) {
+  if (scene.runtime) scene.runtime->videos->PauseNodeVideoTexture(node.name);
+  for (const auto& child : node.Children()) pauseClips(scene, *child);
+}
+
 TEST_P(SamePicturesOfExample, WithAndWithoutShortcuts) {
   const SteppedShow show{ZORVANE_ROOT "/Examples/" + GetParam() + "/project.json", 96, 54};
   // Scenes are drawn at their own size, which tests have no time for.
   const auto small = [](SteppedPlayer& player, int frame) {
     if (frame != 0) return;
     player.scene().renderScale = 0.25;
+    pauseClips(player.scene(), *player.scene().sceneGraph);
     player.rebuild();
   };
   EXPECT_TRUE(same(play(show, kAll, upheavals(small, true)), play(show, kNone, upheavals(small, false))));

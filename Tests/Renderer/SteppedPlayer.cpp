@@ -71,6 +71,10 @@ void SteppedPlayer::tick() {
   if (SceneRuntimeContext* const runtime = scene.runtime.get()) {
     runtime->Tick(kStep);
     runtime->texts->PumpTextLayerCache();
+    while (runtime->texts->TextLayoutInFlight()) {
+      runtime->texts->WaitForTextLayout();
+      runtime->texts->PumpTextLayerCache();
+    }
     const bool mutated = runtime->changes->ConsumeSceneGraphMutationFlag();
     const bool resized = runtime->changes->ConsumeRenderTargetResizeFlag();
     if (mutated || (resized && !renderer_.ResizeRenderTargets(scene))) rebuild();
