@@ -113,7 +113,7 @@ TEST(PresentCounters, AddUpAgainstTheDisplay) {
   wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16,
                        16)["effects"] = {{{"file", wallpaper.effectOf("wave")}}};
   const PlainPlayer player({.project = wallpaper.project(), .display = {.id = 1, .refreshHz = 60}});
-  ASSERT_TRUE(player.letFramesPass(30));
+  ASSERT_TRUE(eventually([&] { return player.counter(Word::presentsTimed) >= 30; }));
   tev_scene_zadaradud_set_paused(player.scene, true);
   EXPECT_TRUE(eventually([&] {
     const std::uint64_t timed = player.counter(Word::presentsTimed);
@@ -122,7 +122,6 @@ TEST(PresentCounters, AddUpAgainstTheDisplay) {
     return (player.counter(Word::pauseReasons) & 1) && intervals + 1 == timed &&
            timed + player.counter(Word::presentsUntimed) == player.counter(Word::framesCommitted);
   }));
-  EXPECT_GE(player.counter(Word::framesCommitted), 30u);
   EXPECT_EQ(player.counter(Word::refreshPeriodMicros), 16667u);
 }
 

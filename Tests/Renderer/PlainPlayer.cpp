@@ -49,7 +49,7 @@ PlainPlayer::PlainPlayer(const PlainShow& show)
   require(tev_scene_zadaradud_init_metal(scene, layer.get(), show.width, show.height, 0, 0, 1));
   require(tev_scene_zadaradud_apply_config(scene, show.project.c_str(), ZORVANE_ROOT "/Assets", "", 60, false, true,
                                            false, 1, nullptr));
-  if (!eventually([&] { return counter(RendererCounters::presentsTimed) != 0; }))
+  if (!eventually([&] { return counter(RendererCounters::presentsTimed) != 0 && shown().width != 0; }))
     throw std::runtime_error("no picture came");
 }
 
