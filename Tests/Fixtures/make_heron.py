@@ -209,7 +209,7 @@ def rig_heron():
     plume = [skeleton.add("plume", (-66, 728), head, flags=2)]
     for i in range(1, 6):
         plume.append(skeleton.add(f"plume {i}", (-66 + 30 * i, 728), plume[-1], flags=2))
-    skeleton.bones[-1]["settings"] = {"ik": True, "ikfe": True, "ge": True, "m": 260, "tf": 22}
+    skeleton.bones[-1]["settings"] = {"ik": True, "ikfe": True, "ge": True, "m": 130, "tf": 22}
 
     heights = [250, 330, 480, 545, 610, 660, 690]
     def on_spine(x, y): return along(spine, sum(ramp(a, b, y) for a, b in zip(heights, heights[1:])))
@@ -219,8 +219,7 @@ def rig_heron():
     eye = Sheet(paint_eye()).grid((-136, 716, -112, 738), 1, 1, on(head)).grid((-136, 739, -112, 764), 1, 1, on(lid)).mesh
     eye["masks"] = [{"inner": [0], "outer": [1]}]  # the lid is seen only where the eye is
     feathers = paint_plume()
-    quill = [head, *plume[1:]]  # a rope tugs at its first bone, and the plume must stay on the head
-    feathers = Sheet(feathers).grid(feathers.box, 20, 1, lambda x, y: along(quill, 5 * ramp(-68, 90, x))).mesh
+    feathers = Sheet(feathers).grid(feathers.box, 20, 1, lambda x, y: along(plume, 5 * ramp(-50, 100, x))).mesh
 
     swell = []
     for vertex in body["positions4"]:

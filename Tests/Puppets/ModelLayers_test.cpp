@@ -67,6 +67,20 @@ TEST(ModelLayers, MorphsMoveEachMeshByItsOwnDeltasBeforeTheBones) {
   }
 }
 
+// Drawn as a material of its own, the caster shows in white what it would put into a shadow map.
+TEST(ModelLayers, TheShadowCasterBendsAndLeavesOutWhatIsSeeThrough) {
+  Stage stage;
+  stage.WritePicture("holed", "-size 8x100 xc:none xc:red -append");
+  stage.WriteMaterial("caster", R"({"shader": "shadowcaster", "blending": "alphatocoverage",
+                                    "textures": ["holed", "__morph/model/models/leaf.mdl/0"]})"_json);
+  json model = R"({"bones": [{}], "animations": [{"tracks": [[[20], [20]]], "morphs": [[[1, 1]]]}],
+    "morphs": [{"scale": 8, "targets": [{"positions": [[0, 0, 0], [8, 0, 0], [8, 0, 0], [0, 0, 0]]}]}]})"_json;
+  model["meshes"] = {Rectangles({{0, -20, 10, 20, 0}}, "caster")};
+  stage.WriteModel("leaf", model);
+  stage.AddModel("leaf");
+  EXPECT_EQ(stage.Shows([](double x, double y) { return *Inside(x, y, {84, 28, 102, 48}) ? kWhite : kBlack; }), "");
+}
+
 TEST(ModelLayers, LoseOnlyWhatCannotBeRead) {
   Stage stage;
   json beyond = BoxMesh({1, 1, 1});

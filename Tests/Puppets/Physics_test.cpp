@@ -130,6 +130,17 @@ TEST(Ropes, HangDownAndSettle) {
   EXPECT_LT(rig.At(4).x(), -5);  // it trails behind
 }
 
+TEST(Ropes, StayOnTheirBoneHoweverLongAFrameTakes) {
+  json rope = Rope();
+  rope["bones"].push_back({{"parent", 0}, {"flags", 2}, {"at", {-10, 0}}, {"settings", rope["bones"][4]["settings"]}});
+  rope["chains"][0]["links"].push_back({{"path", {0, 5}}, {"flags", 4}});
+  Rig rig(rope);
+  EXPECT_LT(Norm(rig.At(5) - Vector3d{-10, 0, 0}), 1e-4);  // the second rope on a bone starts at rest too
+  rig.Advance(0.25, 20);
+  EXPECT_LT(Norm(rig.At(0)), 1e-4);
+  EXPECT_NEAR(Norm(rig.At(5)), 10, 0.01);
+}
+
 TEST(Ropes, SwingInTheWind) {
   Rig rig(Rope(), {{"windenabled", true}, {"winddirection", "-1 0 0"}, {"windstrength", 400}});
   rig.Advance(kFrame, 300);

@@ -233,6 +233,16 @@ TEST(PuppetPictures, AnAnimatedChannelFadesItsPatchIn) {
   EXPECT_TRUE(player->waitFor([&](const auto& picture) { return Difference(picture, with(kBlue)).empty(); }));
 }
 
+TEST(PuppetPictures, MoreBonesThanAShaderHoldsLeaveThePuppetAtRest) {
+  Stage stage;
+  json arm = Arm(0.5, 1.1);
+  while (arm["bones"].size() < 1024) arm["bones"].push_back(json::object());
+  stage.WriteModel("arm", arm);
+  stage.AddPuppet("arm");
+  EXPECT_THAT(stage.Load().shaderFailures, ::testing::Contains(::testing::HasSubstr("more than 65536 bytes")));
+  EXPECT_EQ(stage.Shows(ArmPicture(0, 0, kWhite, kWhite, kBlack)), "");
+}
+
 TEST(PuppetPictures, FlawsCostAtMostThePuppet) {
   Stage stage;
   const auto add = [&stage](const char* name, const json& mesh, const json& track, int x) {

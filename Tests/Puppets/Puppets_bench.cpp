@@ -106,9 +106,9 @@ SIDE_BY_SIDE("puppet") {
   WPPuppetLayer ours = stage.ReadPuppet("many");
   ours.prepared(kLayers);
   EigenPuppet theirs(*ours.puppet());
-  double time = 0;
-  ours.genFrame(time);
-  if (!Eigen::Matrix4f(ours.genFrame(time += 0.3).back().data).isApprox(theirs.Pose(time).back(), 1e-4f))
+  ours.genFrame(0);
+  double time = 0.3;
+  if (!Eigen::Matrix4f(ours.genFrame(time).back().data).isApprox(theirs.Pose(time).back(), 1e-4f))
     throw std::runtime_error("the two poses differ");
 
   const auto play = [&] {

@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "Runtime/Layers/LayerNames.h"
+#include "Runtime/Layers/LayerRegistration.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -196,6 +197,29 @@ TEST(ModelData, IsUpdatedReplacedTintedAndDestroyed) {
     ASSERT_TRUE(player->waitFor([&](const auto& picture) { return Difference(picture, expected).empty(); })) << number;
     ++number;
   }
+}
+
+TEST(ModelData, StaysOnABoneWhenItIsReplacedAndPuppetsAreRolledBackWithTheirLayer) {
+  ScriptedStage stage;
+  stage.WriteModel("face", Face());
+  stage.AddPuppet("face", R"({"animationlayers": [{"animation": 2}]})"_json);
+  stage.AddScript(BoxScript() + R"(
+    const steps = [
+      () => show(model = thisScene.createModelData(box(1, 1, 1)), 0).setParent('face', 'hat', true),
+      () => model.replaceData(box(2, 2, 2)),
+    ];)");
+  SceneRuntimeContext& runtime = *stage.Load().runtime;
+  stage.Step(1);
+  stage.Advance(0.5);
+  EXPECT_EQ(runtime.nodes->FindNode("__generated_model_1")->WorldTrans().Column(3), (Vector4d{74, 49, 0, 1}));
+
+  const std::string face = stage.LayerName("face");
+  const WPPuppetLayer puppet = stage.Puppet(face);
+  const auto memo = runtime.registration->CaptureNodeRegistration(face);
+  runtime.registration->RollbackNodeRegistration(face, runtime.nodes->FindNode(face), memo);
+  EXPECT_TRUE(puppet && stage.Puppet(face) == puppet);
+  runtime.registration->UnregisterNode(face);
+  EXPECT_EQ(runtime.DescribeTimeAdvancingWork() & kPuppetsWork, 0u);
 }
 
 TEST(ModelData, LayersShareItsVerticesAndRoundsLeaveMemoryFlat) {

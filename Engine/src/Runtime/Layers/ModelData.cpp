@@ -126,7 +126,6 @@ void ModelData::InstallModelDataLayer(const std::string& name, const ModelDataRe
   const Vector2f depth = updater ? updater->NodeParallaxDepth(node.get()) : Vector2f{};
   if (node->mesh)
     for (const auto& material : node->mesh->materials) context_.uniforms->ForgetSceneUniformMaterial(material);
-  if (updater) updater->ForgetNode(node.get());
 
   const auto mesh = std::make_shared<SceneMesh>(resource.mesh->update, resource.mesh->submeshes);
   mesh->sharedRevision = resource.mesh->sharedRevision;
@@ -152,6 +151,7 @@ void ModelData::InstallModelDataLayer(const std::string& name, const ModelDataRe
   context_.flags->RegisterModelFlags(name, false, options.castshadow);
   node->castShadow = options.castshadow;
 
+  // This replaces what the updater knows of the passes. Were it to forget the node, that would fall off its bone.
   for (std::uint32_t i = 0; i < materials.size(); ++i)
     if (materials[i]->attachNode) materials[i]->attachNode(node, i);
   if (layerFactory_) layerFactory_(node, materials, options);

@@ -70,7 +70,8 @@ void IkRope::ConstrainRope(bool forward) {
     const double distance = Norm(b - a), missing = state_.plan->restLengths[path[outer]] * stretch - distance;
     if (std::abs(missing) <= 0.001) continue;
     const Vector3d push = (distance > 0.01 ? (b - a) * (1 / distance) : Vector3d{0.707, 0.707, 0}) * missing;
-    const double outerShare = i > 1 ? 0.5 : forward ? 1 : 0;  // where the pass starts, the rope is held
+    // The base never gives way, or a dangling rope would come off its bone. Nor does the end, where a pass starts.
+    const double outerShare = outer == 1 ? 1 : i == 1 ? 0 : 0.5;
     Place(path[outer - 1], a - push * (1 - outerShare));
     Place(path[outer], b + push * outerShare);
   }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cmath>
+#include <cstring>
 #include <optional>
 
 #include "Utils/Linalg.h"
@@ -97,9 +98,11 @@ inline Vector3d Transformed(const Matrix4d& m, const Vector3d& p) {
 void SetPosition(Matrix4f& m, const Vector3d& position);
 void SetLinear(Matrix4f& m, const Matrix3d& linear);
 inline void StoreIfFinite(Matrix4f& to, const Matrix4f& m) {
-  // Zero times anything finite is zero. Added up by columns, that is four vector operations and one branch.
-  Vector4f zeros;
-  for (int i = 0; i < 4; ++i) zeros[i] = m[i] * 0 + m[4 + i] * 0 + m[8 + i] * 0 + m[12 + i] * 0;
+  // Zero times anything finite is zero. Added up by columns, that is a few vector operations and one branch.
+  using Column = float __attribute__((vector_size(16)));
+  Column columns[4];
+  std::memcpy(columns, m.data, sizeof columns);
+  const Column zeros = (columns[0] * 0 + columns[1] * 0) + (columns[2] * 0 + columns[3] * 0);
   if (zeros[0] + zeros[1] + zeros[2] + zeros[3] == 0) to = m;
 }
 
