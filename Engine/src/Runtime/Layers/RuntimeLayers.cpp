@@ -16,6 +16,7 @@
 #include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Settings/LiveValues.h"
 #include "Runtime/Settings/SettingClocks.h"
+#include "Runtime/Texts/TextCards.h"
 #include "Runtime/Texts/TextLayers.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Scene.h"
@@ -156,6 +157,8 @@ void RuntimeLayers::EndLayer(const std::string& name) {
     RetireImage(TextColorAtlasName(name));
   }
   context_.scripts->ForgetLayerScripts(name);
+  // Effects are released by way of the node's camera, which a text doesn't use while none of them shows.
+  if (const TextEffectGate* const gate = context_.textCards->FindTextEffectGate(name)) ApplyTextDrawMode(*gate, true);
   context_.clocks->ForgetAnimations(name, context_.values->RetireValuesOf(name));
   context_.registration->UnregisterNode(name);
 }

@@ -12,6 +12,9 @@
 #include "Runtime/LiveProperties.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Runtime/TestRuntime.h"
+#include "Runtime/Texts/TextCards.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Utils/Testing.h"
 
 namespace zadaradud {
@@ -143,6 +146,23 @@ TEST_F(RuntimeLayersTest, ADestroyedLayerTakesAllThatHangsOnItAndWaitsForTheRend
   EXPECT_TRUE(drawn.expired());
   EXPECT_TRUE(tinted.expired());
   EXPECT_EQ(property->getFloat(), 2);
+}
+
+TEST_F(RuntimeLayersTest, ATextWhoseEffectsAreHiddenTakesThemAlongAllTheSame) {
+  const auto chain = std::make_shared<SceneImageEffectLayer>("read", "write");
+  (scene.cameras["of the effects"] = std::make_shared<SceneCamera>())->effectLayer = chain;
+  scene.renderTargets["read"] = scene.renderTargets["write"] = {};
+  SceneNode& text = AddLayer("text");
+  layers.NoteGeneratedLayer("text");
+  runtime.textCards->RegisterTextEffectGate(
+      "text", {.effectLayer = chain.get(), .textNode = &text, .compositeCamera = "of the effects"});
+  ASSERT_TRUE(chain->bypassed);
+
+  EXPECT_TRUE(layers.DestroyLayer("text", nullptr));
+  Frame();
+  Frame();
+  EXPECT_FALSE(scene.cameras.contains("of the effects"));
+  EXPECT_FALSE(scene.renderTargets.contains("read") || scene.renderTargets.contains("write"));
 }
 
 TEST_F(RuntimeLayersTest, ScriptsDestroyTheirOwnLayersAndHangNothingOnThemMeanwhile) {
