@@ -16,17 +16,13 @@ std::size_t MadeByScripts::Bytes(const std::vector<Shape>& shapes) {
 
 std::vector<MadeByScripts::Shape> MadeByScripts::Updated(std::vector<Shape> shapes, const ModelDataUpdate& update) {
   shapes.resize(std::max(shapes.size(), update.shapes.size()));
-  std::vector<Shape> updated;
-  for (std::size_t i = 0; i < shapes.size(); ++i) {
-    if (i < update.shapes.size()) {
-      const ModelDataShapeUpdate& given = update.shapes[i];
-      if (given.remove) continue;
-      if (given.vertices) shapes[i].vertexBytes = given.vertices->size;
-      if (given.indices || given.indexBufferNull) shapes[i].indexBytes = given.indices ? given.indices->size : 0;
-    }
-    updated.push_back(shapes[i]);
+  for (std::size_t i = 0; i < update.shapes.size(); ++i) {
+    const ModelDataShapeUpdate& given = update.shapes[i];
+    if (given.vertices) shapes[i].vertexBytes = given.vertices->size;
+    if (given.indices || given.indexBufferNull) shapes[i].indexBytes = given.indices ? given.indices->size : 0;
+    if (given.remove) shapes[i] = {};  // its place stays, as in the model: later updates go by the same indices
   }
-  return updated;
+  return shapes;
 }
 
 void MadeByScripts::AddLayer(std::string key, std::uint32_t model) {
