@@ -88,6 +88,16 @@ TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
   }
 }
 
+// Their last passes run together at the end, so each layer needs its last picture until then.
+TEST(SharedTargets, LayersWithEffectsTakeTurnsInOneTextureForTheStepsBetween) {
+  WallpaperFolder wallpaper(16, 16);
+  const Json wave{{"file", wallpaper.effectOf("wave")}};
+  for (int i = 0; i < 6; ++i) wallpaper.addPicture("util/white", 16, 16)["effects"] = {wave, wave, wave};
+  EXPECT_EQ(SteppedPlayer({wallpaper.project(), 16, 16}).renderer().TargetTextureCount(), 1u + 6 + 1);
+  EXPECT_EQ(SteppedPlayer({wallpaper.project(), 16, 16, {.targetSharing = false}}).renderer().TargetTextureCount(),
+            13u);
+}
+
 // Without a clear, each frame lays the same half-transparent picture over the last one.
 TEST(AtRest, APictureThatBuildsUpGoesOnDoingSo) {
   enum class First { None, LeftOut, HiddenLater };  // a layer before it decides how its draw begins

@@ -64,7 +64,6 @@ double peakMemory(const Large& wallpaper, const std::string& environment) {
   return double(used.ru_maxrss) / 1024 / 1000;
 }
 
-// Memory comes first: a program starts with the peak of the one that starts it.
 SIDE_BY_SIDE("target-memory") {
   Large wallpaper;
   wallpaper.addFullSizeLayers(12, {"wave", "wave", "wave"});
