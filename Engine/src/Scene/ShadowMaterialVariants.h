@@ -16,7 +16,7 @@ struct SceneMaterial;
 
 // A material as it was built for one shadow configuration.
 struct ShadowMaterialVersion {
-  std::shared_ptr<SceneMaterial> material;                          // null: not built yet
+  std::shared_ptr<SceneMaterial> material;                          // null until it is first needed
   std::vector<std::pair<std::size_t, std::string>> targetBindings;  // texture slot and render target
   SceneShadowVariantKey key;
 };

@@ -4,12 +4,12 @@
 #include <string>
 #include <utility>
 
-#include "Runtime/Layers/LayerRegistration.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/LiveValues.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/Layers/LayerAttempt.h"
 #include "Scene/Parse/Layers/LoadImageEntry.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/LazyParseContext.h"
@@ -47,29 +47,6 @@ void SizeByPicture(ParseContext& ctx, const json& model, json& object) {
   if (width >= 1 && height >= 1) object["size"] = {width, height};
 }
 
-// Takes back what the build registered, unless it is kept.
-class Attempt {
- public:
-  Attempt(ParseContext& ctx, const std::string& name)
-      : ctx_(ctx), name_(name), before_(ctx.scene->runtime->registration->CaptureNodeRegistration(name)) {}
-  Attempt(const Attempt&) = delete;
-  Attempt& operator=(const Attempt&) = delete;
-
-  ~Attempt() {
-    if (kept_ || ctx_.layers.empty()) return;
-    const std::shared_ptr<SceneNode>& node = ctx_.layers.back().node;
-    ctx_.scene->runtime->registration->RollbackNodeRegistration(name_, node.get(), std::move(before_));
-    ctx_.scene->runtime->runtimeLayers->RetireLayer(node);
-  }
-  void Keep() { kept_ = true; }
-
- private:
-  ParseContext& ctx_;
-  const std::string& name_;
-  std::shared_ptr<const LayerRegistrationMemo> before_;
-  bool kept_ = false;
-};
-
 }  // namespace
 
 bool LoadLayerTemplate(const LazyBuildSource& source, std::string_view pathText) {
@@ -92,7 +69,7 @@ bool LoadLayerTemplate(const LazyBuildSource& source, std::string_view pathText)
   const LiveValues::OfLayer owner(*runtime.values, {});  // the copies share them
   ParseContext ctx = MakeLazyParseContext(scene, *source.vfs, *source.inputs);
   SizeByPicture(ctx, model, object);
-  Attempt attempt(ctx, plan.name);
+  LayerAttempt attempt(ctx, plan.name);
   if (!LoadImageEntry(ctx, 0, object, plan, source.inputs->general) || ctx.layers.empty()) {
     ZLOG_ERROR("createLayer: the template of '%s' could not be built", path.c_str());
     return false;

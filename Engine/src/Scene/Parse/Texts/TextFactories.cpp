@@ -7,6 +7,7 @@
 #include "Runtime/Texts/TextStyles.h"
 #include "Scene/IImageParser.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
+#include "Scene/Parse/Layers/LayerAttempt.h"
 #include "Scene/Parse/LazyParseContext.h"
 #include "Scene/Parse/Materials/FlushPendingMetalTranslations.h"
 #include "Scene/Parse/SceneRuntime.h"
@@ -36,12 +37,14 @@ std::shared_ptr<SceneNode> MakeTextLayer(const LazyBuildSource& source, const st
   const LazyShaderParseScope scope(source.inputs->layerIndex);
   ParseContext ctx = MakeLazyParseContext(scene, *source.vfs, *source.inputs);
   ctx.fontFiles = fonts;
+  LayerAttempt attempt(ctx, plan.name);
   if (!LoadTextEntry(ctx, 0, object, plan)) {
     ZLOG_ERROR("createLayer: the text layer could not be built");
     return nullptr;
   }
   FlushPendingMetalTranslations(*scene);
   AddLiveSceneUniformMaterials(*scene, *ctx.layers.back().node);
+  attempt.Keep();
   StartSceneScripts(ctx);
   return ctx.layers.back().node;
 }
