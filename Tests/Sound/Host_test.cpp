@@ -72,7 +72,7 @@ TEST(HostSound, TheExampleIsHeardWhileWallpapersComeAndGo) {
 TEST(AudioResponse, ASweptToneWalksUpTheBandsOfItsSideWhichThenFall) {
   std::array<float, 128> bands{};
   const auto listen = [&] { return tev_audio_current_spectrum_128(bands.data(), bands.size(), nullptr) == 0; };
-  for (int band = 26; band < 64; band += 6) {
+  for (int band = 33; band < 64; band += 6) {  // lower ones share bins with their neighbours
     EXPECT_TRUE(TestHost::waitFor([&] {
       listen();
       if (std::ranges::max_element(bands) - bands.begin() == band && bands[band] > 0.95f) return true;

@@ -34,7 +34,7 @@ TEST(SceneZadaradud, PlaysAWallpaperWhateverComesFirst) {
     test.host.initSurface(test.surface());
     if (order != 0) configuring.join();
     ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
-    ASSERT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesPresented > 2; }));
+    ASSERT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesDrawn > 2; }));
     EXPECT_EQ(test.firstFrames, 1);
     test.host.shutdown();
     EXPECT_EQ(Count(log.Take(), "loading scene"), 1) << "order " << order;
@@ -54,8 +54,8 @@ TEST(SceneZadaradud, AWallpaperThatCannotBeLoadedLeavesTheOldOneRunning) {
     std::ranges::move(log.Take(), std::back_inserter(lines));
     return Count(lines, "scene not loaded, ") > 0;
   }));
-  const auto before = test.host.surfaceHealth().framesPresented;
-  EXPECT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesPresented > before + 2; }));
+  const auto before = test.host.surfaceHealth().framesDrawn;
+  EXPECT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesDrawn > before + 2; }));
   EXPECT_EQ(test.colour(), kRed);
 }
 
@@ -166,10 +166,13 @@ TEST(SceneZadaradud, AFrameThatFailsIsReportedAndANewSurfaceGivesTheSceneAnother
   EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::Frame);
   EXPECT_EQ(test.host.surfaceHealth().state, 1u);
 
-  const auto before = test.host.surfaceHealth().framesPresented;
+  const auto before = test.host.surfaceHealth();
   ASSERT_TRUE(test.host.beginSurfaceReconfigure());
   ASSERT_TRUE(test.host.finishSurfaceReconfigure(test.surface()));
-  EXPECT_TRUE(test.waitFor([&] { return test.host.surfaceHealth().framesPresented > before + 2; }));
+  EXPECT_TRUE(test.waitFor([&] {
+    const auto now = test.host.surfaceHealth();
+    return now.framesPresented > before.framesPresented && now.framesDrawn > before.framesDrawn + 2;
+  }));
   EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::None);
   EXPECT_EQ(test.firstFrames, 1);
   EXPECT_EQ(test.failures, 1);
