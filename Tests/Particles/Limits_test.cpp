@@ -198,5 +198,13 @@ TEST(DamagedFiles, PlayToTheEnd) {
   EXPECT_GT(alive, 50);
 }
 
+TEST(ParticleLayersOfOneName, AreBothPrewarmed) {
+  Simulation run;
+  for (int i = 0; i < 2; ++i) run.Layer(R"("starttime": 1)", R"("id": 7, "name": "")");
+  run.Load();
+  EXPECT_EQ(Living(run.System("__we_layer_7")).size(), 1u);
+  run.Frame(0.1);
+}
+
 }  // namespace
 }  // namespace zadaradud::testing

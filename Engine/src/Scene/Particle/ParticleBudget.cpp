@@ -8,9 +8,9 @@
 
 namespace zadaradud {
 
-bool ParticleBudget::Take(std::uint64_t& used, std::uint64_t most) {
-  if (used < most) {
-    ++used;
+bool ParticleBudget::Take(std::uint64_t& used, std::uint64_t count, std::uint64_t most) {
+  if (used + count <= most) {
+    used += count;
     return true;
   }
   if (!std::exchange(refusalLogged_, true))
@@ -20,8 +20,8 @@ bool ParticleBudget::Take(std::uint64_t& used, std::uint64_t most) {
   return false;
 }
 
-void ParticleBudget::GiveBackInstance(std::uint64_t slots) {
-  --instances_;
+void ParticleBudget::GiveBackInstance(std::uint64_t copies, std::uint64_t slots) {
+  instances_ -= Weight(copies);
   slots_ -= slots;
 }
 
@@ -31,8 +31,8 @@ std::uint64_t ParticleBudget::TakeQuads(std::uint64_t wanted, std::uint64_t byte
   return granted;
 }
 
-void ParticleBudget::SpendOnPrewarming(std::uint64_t particles, std::uint64_t operators) {
-  work_ -= std::max(static_cast<std::int64_t>(particles * (operators + 1)), kLeastWork);
+void ParticleBudget::SpendOnPrewarming(std::uint64_t particles, std::uint64_t steps) {
+  work_ -= std::max(static_cast<std::int64_t>(particles * (steps + 1)), kLeastWork);
 }
 
 }  // namespace zadaradud

@@ -122,7 +122,9 @@ void ParticleSubSystem::AdvanceInstance(ParticleInstance& instance, const Step& 
     instance.death |= !instance.emitting;
     instance.boundParticle = -1;
   }
-  if (step.prewarming) config_.budget->SpendOnPrewarming(instance.particles.size(), config_.operators.size());
+  if (step.prewarming)
+    config_.budget->SpendOnPrewarming(instance.particles.size(),
+                                      CopiesPerInstance() + config_.operators.size() + children_.size());
 
   if (!instance.noLiveParticle || config_.writesControlpoints) {
     Age(instance, step);

@@ -96,7 +96,7 @@ void ParticleSubSystem::StopTree() {
   for (const auto& instance : instances_) {
     instance->Refresh();
     instance->noLiveParticle = true;
-    if (!IsStatic()) config_.budget->GiveBackInstance(instance->slotsHeld);
+    if (!IsStatic()) config_.budget->GiveBackInstance(CopiesPerInstance(), instance->slotsHeld);
   }
   if (!IsStatic()) instances_.clear();
   firstReusable_ = 0;
@@ -109,7 +109,7 @@ void ParticleSubSystem::InvalidateMeshes() {
 }
 
 ParticleInstance* ParticleSubSystem::AddInstance() {
-  if (!config_.budget->TakeInstance()) return nullptr;
+  if (!config_.budget->TakeInstance(CopiesPerInstance())) return nullptr;
   ParticleInstance& instance = *instances_.emplace_back(std::make_unique<ParticleInstance>());
   instance.index = static_cast<std::uint32_t>(instances_.size() - 1);
   return &instance;

@@ -97,6 +97,7 @@ class ParticleSubSystem {
   void StopTree();
   void InvalidateMeshes();
 
+  std::size_t CopiesPerInstance() const { return config_.emitters.size() + config_.initializers.size(); }
   ParticleInstance* AddInstance();  // null when the budget has none
   void EnsureStaticInstance();
   void BindInstance(ParticleInstance& instance);

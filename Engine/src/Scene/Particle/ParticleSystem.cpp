@@ -20,10 +20,9 @@ ParticleSystem::~ParticleSystem() = default;
 void ParticleSystem::RegisterLayer(std::string name, std::unique_ptr<ParticleSubSystem> subSystem,
                                    std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride,
                                    std::function<void()> overrideFollower) {
-  RemoveLayer(name);
   layers_.push_back(
       std::make_unique<Layer>(Layer{std::move(subSystem), std::move(instanceOverride), std::move(overrideFollower)}));
-  byName_.emplace(std::move(name), layers_.back().get());
+  byName_.insert_or_assign(std::move(name), layers_.back().get());
   MarkChanged();
 }
 

@@ -32,7 +32,7 @@ class ParticleSystem {
   explicit ParticleSystem(Scene& scene);
   ~ParticleSystem();
 
-  // A layer of the same name goes. The follower, if any, brings keyframes into the override.
+  // A layer of the same name plays on without it. The follower, if any, brings keyframes into the override.
   void RegisterLayer(std::string name, std::unique_ptr<ParticleSubSystem> subSystem,
                      std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride,
                      std::function<void()> overrideFollower = {});
