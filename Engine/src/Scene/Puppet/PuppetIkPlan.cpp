@@ -86,16 +86,17 @@ class Planner {
     }
   }
 
-  Vector3d RestDirection(std::uint32_t from, std::uint32_t to) const {
+  Vector3d RestDirection(std::uint32_t from, std::uint32_t to) {
     if (from < puppet_.boneNeighbours.size())
       for (const WPPuppet::BoneNeighbour& neighbour : puppet_.boneNeighbours[from]) {
+        if (!Work()) break;
         const Vector3d given = neighbour.values.Cast<double>();
         if (neighbour.bone == to && AllFinite(given) && SquaredNorm(given) > 1e-12) return given;
       }
     return PositionOf(plan_.restTransforms[to]) - PositionOf(plan_.restTransforms[from]);
   }
 
-  std::optional<Plan::Link> MakeLink(std::uint32_t base, const WPPuppet::IkChainLink& read) const {
+  std::optional<Plan::Link> MakeLink(std::uint32_t base, const WPPuppet::IkChainLink& read) {
     const auto [end, flags, lengthBits, reachBits] = read.values;
     const std::vector<std::uint32_t>& path = read.bones;
     if (path.size() < 2 || path.front() != base || path.back() != end || !IsBone(std::ranges::max(path)))

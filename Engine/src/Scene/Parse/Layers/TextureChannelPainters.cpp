@@ -54,6 +54,7 @@ void AddTextureChannelPainters(ParseContext& ctx, const ImageLayer& layer, const
   if (!(pictureSize.x() > 0 && pictureSize.y() > 0)) return;
 
   for (const WPMdl::Mesh& patches : layer.puppet->channelMeshes) {
+    if (patches.positions.empty()) continue;  // the renderer would refuse the scene
     std::optional<PainterMaterial> painter = LoadPainterMaterial(ctx, patches, layer.puppet->animatedChannels);
     if (!painter) continue;
     SetLayerTint(ctx, painter->material, layer.object);

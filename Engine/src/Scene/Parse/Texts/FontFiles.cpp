@@ -41,6 +41,8 @@ const SharedFontData& FontFiles::EmojiFont() {
 
 SharedFontData FontFiles::Read(const std::string& path) {
   if (const SharedFontData* const known = Find(files_, path)) return *known;
+  // A script can spell one path in any number of ways.
+  if (files_.size() >= 16) std::erase_if(files_, [](const auto& known) { return !known.second.HasOtherHolders(); });
   const auto file = vfs_.Open(path);
   return file ? files_[path] = SharedFontData(file->ReadAllStr()) : SharedFontData();
 }

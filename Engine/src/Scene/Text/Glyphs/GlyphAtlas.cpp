@@ -44,6 +44,7 @@ void GlyphAtlas::Reset() {
   cells_.clear();
   shelves_.clear();
   nextShelfY_ = 0;
+  colorBytes_ = 0;
   colorPicture_ = {};
 }
 
@@ -51,9 +52,13 @@ const GlyphCell* GlyphAtlas::Find(std::string_view key) const { return zadaradud
 
 // A blank pixel to the right of and below each glyph keeps its neighbours out of what is read between pixels.
 bool GlyphAtlas::Place(GlyphCell& cell) {
+  constexpr std::size_t kMostColorBytes = 256 << 20;  // a small cell may keep a large picture
+  const std::size_t colorBytes = std::size_t{4} * cell.colorWidth * cell.colorHeight;
+  if (colorBytes_ + colorBytes > kMostColorBytes) return false;
   Shelf* shelf = ShelfFor(cell);
   for (; !shelf && size_ < kLargestSize; shelf = ShelfFor(cell)) Grow();
   if (!shelf) return false;
+  colorBytes_ += colorBytes;
   cell.x = shelf->usedWidth;
   cell.y = shelf->y;
   shelf->usedWidth += cell.width + 1;

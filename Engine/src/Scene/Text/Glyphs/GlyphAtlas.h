@@ -67,6 +67,7 @@ class GlyphAtlas {
   StringMap<GlyphCell> cells_;
   std::vector<Shelf> shelves_;
   std::uint32_t nextShelfY_ = 0;
+  std::size_t colorBytes_ = 0;     // that the cells keep
   TextAtlasPicture colorPicture_;  // absent until it is asked for, and after it changed
 };
 

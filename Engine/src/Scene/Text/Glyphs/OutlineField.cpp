@@ -99,6 +99,9 @@ GlyphOutline ReadGlyphOutline(FontFace& font, std::uint32_t glyph) {
   const std::uint32_t width = FieldSide((bounds.r - bounds.l) * kFieldPixelsPerEm);
   const std::uint32_t height = FieldSide((bounds.t - bounds.b) * kFieldPixelsPerEm);
   if (width == 0 || height == 0) return {};
+  // Every pixel looks at every edge, while all texts of the process wait.
+  const auto edges = static_cast<std::uint64_t>(shape->edgeCount());
+  if (edges > 8192 || edges * width * height > (1u << 27)) return {};
   OrientContours(*shape);
   msdfgen::edgeColoringSimple(*shape, 3.0, 0);
   return {std::move(shape), bounds.l, bounds.b, width, height};
