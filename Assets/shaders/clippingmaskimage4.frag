@@ -5,11 +5,9 @@ uniform vec4 g_RenderVar0;
 
 varying vec2 v_TexCoord;
 
+#include "util/picture.h"
+
 void main() {
-	vec4 picture = texSample2D(g_Texture0, v_TexCoord);
-#if TEX0FORMAT == 8
-	picture.a = picture.g;
-#endif
 	float mask = texSample2D(g_Texture1, v_TexCoord).r;
-	gl_FragColor = vec4(1.0, 1.0, 1.0, picture.a * mix(mask, 1.0 - mask, g_RenderVar0.x));
+	gl_FragColor = vec4(1.0, 1.0, 1.0, Picture(v_TexCoord).a * mix(mask, 1.0 - mask, g_RenderVar0.x));
 }

@@ -1,5 +1,7 @@
 // A sprite's picture in the particle's colour.
-#include "util/particle_picture.h"
+uniform sampler2D g_Texture0; // {"hidden":true,"default":"util/white"}
+
+#include "util/picture.h"
 
 varying vec2 v_TexCoord;
 varying vec4 v_Color;
@@ -8,9 +10,9 @@ varying vec3 v_NextFrame;
 #endif
 
 void main() {
-	vec4 color = ParticlePicture(v_TexCoord);
+	vec4 color = Picture(v_TexCoord);
 #if SPRITESHEET && SPRITESHEETBLEND
-	color = mix(color, ParticlePicture(v_NextFrame.xy), v_NextFrame.z);
+	color = mix(color, Picture(v_NextFrame.xy), v_NextFrame.z);
 #endif
 	gl_FragColor = color * v_Color;
 }

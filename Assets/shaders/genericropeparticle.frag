@@ -1,5 +1,7 @@
 // A rope's picture in the colours of its particles. The picture's width lies across the rope, its top at the start.
-#include "util/particle_picture.h"
+uniform sampler2D g_Texture0; // {"hidden":true,"default":"util/white"}
+
+#include "util/picture.h"
 
 #if SPRITESHEET
 uniform vec4 g_Texture0Rotation;
@@ -21,5 +23,5 @@ void main() {
 	vec4 size = max(g_Texture0Resolution, vec4(1.0, 1.0, 1.0, 1.0));
 	vec2 place = (size.w < size.y ? once : v_TexCoord) * size.zw / size.xy;
 #endif
-	gl_FragColor = ParticlePicture(place) * v_Color;
+	gl_FragColor = Picture(place) * v_Color;
 }

@@ -21,16 +21,10 @@ varying float v_BoneOpacity;
 #endif
 
 #include "util/layer_light.h"
+#include "util/picture.h"
 
 void main() {
-	vec4 color = texSample2D(g_Texture0, v_TexCoord);
-	// Grey pictures are stored as their brightness alone, or with their opacity beside it.
-#if TEX0FORMAT == 8
-	color = color.rrrg;
-#elif TEX0FORMAT == 9
-	color = vec4(color.rrr, 1.0);
-#endif
-	color *= g_Color4;
+	vec4 color = Picture(v_TexCoord) * g_Color4;
 	color.rgb = InLightAndFog(color.rgb);
 #if SKINNING_ALPHA
 	color.a *= v_BoneOpacity;

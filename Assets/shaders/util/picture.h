@@ -1,7 +1,5 @@
-// The picture of a sprite or a rope, at a place in its texture.
-uniform sampler2D g_Texture0; // {"hidden":true,"default":"util/white"}
-
-vec4 ParticlePicture(vec2 place) {
+// The colour and opacity at a place in g_Texture0. The shader declares that first, with the default that suits it.
+vec4 Picture(vec2 place) {
 	vec4 color = texSample2D(g_Texture0, place);
 	// Grey pictures are stored as their brightness alone, or with their opacity beside it.
 #if TEX0FORMAT == 8
