@@ -20,6 +20,12 @@ std::string FindMainCameraName(const Scene& scene) {
   return smallest ? *smallest : std::string();
 }
 
+bool IsOneQuad(const SceneMesh& mesh) {
+  if (mesh.update != MeshUpdate::Static || mesh.submeshes->size() != 1) return false;
+  return std::ranges::all_of(mesh.submeshes->front().vertexArrays,
+                             [](const SceneVertexArray& vertices) { return vertices.VertexCount() <= 4; });
+}
+
 }  // namespace
 
 void EnsureCompositeTarget(Scene& scene, const std::string& name) {
@@ -146,10 +152,9 @@ bool DrawEmitter::writesAlpha(const Route& route, const SceneMaterial& material)
 }
 
 // Such a draw is copied into the layer's picture. Blended over nothing, its soft edges would darken: those who show the
-// picture weigh its colours with its opacity once more.
+// picture weigh its colours with its opacity once more. Particles, glyphs and limbs lie over each other and must blend.
 bool DrawEmitter::isWholePicture(const DrawSource& source) {
-  return source.role == DrawRole::Final ||
-         (source.role == DrawRole::Layer && source.node->mesh->submeshes->size() == 1);
+  return source.role == DrawRole::Final || (source.role == DrawRole::Layer && IsOneQuad(*source.node->mesh));
 }
 
 AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& route) const {

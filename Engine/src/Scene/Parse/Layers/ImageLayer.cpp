@@ -94,8 +94,10 @@ void DecideOnChain(ImageLayer& layer) {
   const bool effects = layer.hasEffects();
   layer.keepsChain = layer.plan.referenced &&
                      ((layer.compose && (!object.copybackground || effects)) || (object.passthrough && effects));
-  // Whoever reads the picture of a layer with effects finds it at the end of a chain, even if all of them are hidden.
-  const bool hiddenEffects = !effects && layer.readByOthers && !wpscene::ListMember(layer.json, "effects").empty();
+  // A layer that passes on what lies behind it has a picture for others only in its chain, so that stays when all of
+  // its effects are hidden. Any other layer is then drawn like one without effects: an empty chain leads to no screen.
+  const bool hiddenEffects = (layer.compose || object.passthrough) && layer.readByOthers &&
+                             !wpscene::ListMember(layer.json, "effects").empty();
   layer.needsChain = effects || layer.keepsChain || hiddenEffects || (layer.compose && !object.copybackground);
 }
 
