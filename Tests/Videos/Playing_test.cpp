@@ -155,6 +155,15 @@ TEST_F(Clips, AScriptPausesSeeksAndHearsOnceOfTheEnd) {
   EXPECT_EQ(Clocks().NodeVideoTextureRate(kLayer), 2);
 }
 
+TEST_F(Clips, OfTwoInOneLayerTheFirstSlotsTellsItsLength) {
+  Json& layer = AddClip();
+  Ffmpeg(NumberedPictures(kPictures / 2) + kH264 + folder_.path() + "/materials/another.mp4");
+  layer["image"] = folder_.model(folder_.material("mix", "normal", {"clip", "another"}), 64, 64);
+  Start();
+  ASSERT_TRUE(DrawUntil([&] { return Clocks().NodeVideoTextureDuration(kLayer) > 0; }));
+  EXPECT_NEAR(Clocks().NodeVideoTextureDuration(kLayer), 2, 0.01);
+}
+
 TEST_F(Clips, WhilePausedNothingIsDecodedOrDrawn) {
   AddClip();
   Start();

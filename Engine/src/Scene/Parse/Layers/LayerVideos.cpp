@@ -1,7 +1,5 @@
 #include "Scene/Parse/Layers/LayerVideos.h"
 
-#include <set>
-
 #include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/ParseContext.h"
@@ -12,7 +10,7 @@ namespace zadaradud {
 void RegisterLayerVideos(ParseContext& ctx, std::string_view layer, const std::vector<std::string>& textures) {
   const Scene& scene = *ctx.scene;
   if (!scene.runtime) return;
-  for (const std::string& name : std::set(textures.begin(), textures.end())) {
+  for (const std::string& name : textures) {
     const SceneTexture* const texture = Find(scene.textures, name);
     if (texture && texture->isClip) scene.runtime->videos->RegisterNodeVideoTexture(std::string(layer), name);
   }

@@ -8,7 +8,7 @@ namespace zadaradud {
 
 struct ParseContext;
 
-// Lets scripts play and pause the videos among a layer's textures.
+// Lets scripts play and pause the videos among a layer's textures. The first one tells them its time and its length.
 void RegisterLayerVideos(ParseContext& ctx, std::string_view layer, const std::vector<std::string>& textures);
 
 }  // namespace zadaradud
