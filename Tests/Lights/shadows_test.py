@@ -59,6 +59,25 @@ class Shadows(Stage):
                 with self.subTest(name, quality=quality):
                     self.assert_shadows(scene, [(0, picture) for picture in pictures], quality, least=5)
 
+    def test_a_model_throws_a_shadow_unless_its_file_says_false(self):
+        def scene(castshadow, others_cast):
+            things = [Box((0, -0.5, 0), (12, 1, 12), castshadow=others_cast),
+                      Box((2, 0.5, 2.5), (1, 1, 1), castshadow=others_cast),
+                      Box((0, 1, 0), (1.5, 1, 1.2), (1, 0.6, 0.4), castshadow=castshadow)]
+            return Scene(things, [Light("lspot", (-3, 4, -2), (3, -3, 2), radius=16, cone=(30, 40), shadow=True)], **EYE)
+
+        for others_cast in True, False:
+            pictures = {}
+            for casts in True, False:
+                expected = scene(casts, others_cast)
+                pictures[casts] = self.play(expected)
+                self.assert_shows(pictures[casts], expected, shadows=2, blur=0.02)
+                self.assertEqual(self.state["shadows"], 2 if casts or others_cast else 0)
+            self.assertGreater(pictures[True].difference(pictures[False]), 30)
+            for written, casts in ({"value": False}, False), ({"value": True}, True), (0, True):
+                with self.subTest(written=written, others_cast=others_cast):
+                    self.assertEqual(self.play(scene(written, others_cast)).difference(pictures[casts]), 0)
+
     def test_the_six_faces_of_a_point_light_meet_without_seams(self):
         for quality in 1, 3, 4:
             with self.subTest(quality=quality):
