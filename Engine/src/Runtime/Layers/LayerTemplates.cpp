@@ -94,11 +94,18 @@ const LayerTemplates::LayerTemplate* LayerTemplates::FindOrLoad(const std::strin
   return templates_.contains(path) || Load(path, creator) ? Find(templates_, path) : nullptr;
 }
 
-bool LayerTemplates::Load(const std::string& path, std::string_view creator) {
-  // A script can think of new names without end, and each is remembered.
+// A script can think of new names without end, and each is remembered.
+bool LayerTemplates::HasRoomFor(const std::string& path) {
   constexpr std::size_t kMostNames = 1024;
-  if (templates_.size() >= kMostNames || failed_.size() >= kMostNames) return false;
-  if (!loader_ || failed_.contains(path) || !loading_.insert(path).second) return false;
+  if (templates_.size() < kMostNames && failed_.size() < kMostNames) return true;
+  if (!std::exchange(limitReported_, true))
+    ZLOG_ERROR("createLayer: %zu templates %s; '%s' and all further ones are refused", kMostNames,
+               templates_.size() < kMostNames ? "have failed" : "are loaded", path.c_str());
+  return false;
+}
+
+bool LayerTemplates::Load(const std::string& path, std::string_view creator) {
+  if (!loader_ || failed_.contains(path) || !HasRoomFor(path) || !loading_.insert(path).second) return false;
   bool loaded = false;
   try {
     loaded = loader_(path);

@@ -46,12 +46,14 @@ class LayerTemplates {
  private:
   const LayerTemplate* Search(const std::string& path, const Creator& creator);
   const LayerTemplate* FindOrLoad(const std::string& path, std::string_view creator);
+  bool HasRoomFor(const std::string& path);
   bool Load(const std::string& path, std::string_view creator);
 
   Loader loader_;
   StringMap<LayerTemplate> templates_;
   std::vector<std::shared_ptr<SceneNode>> replaced_;  // the rest of the runtime still knows them by address
   StringSet loading_, failed_, unsupported_;
+  bool limitReported_ = false;
 };
 
 }  // namespace zadaradud

@@ -113,6 +113,16 @@ TEST_F(RuntimeLayersTest, WhatFailedIsNeitherTriedNorLoggedAgain) {
   EXPECT_THAT(scene.sceneGraph->Children(), IsEmpty());
 }
 
+TEST_F(RuntimeLayersTest, TheLogSaysOnceThatThereAreTooManyTemplates) {
+  for (int i = 0; i < 1024; ++i) ASSERT_NE(Create(std::to_string(i) + "/a"), "");
+  testing::LogCapture log;
+  EXPECT_EQ(Create("more/a"), "");
+  EXPECT_EQ(Create("still more/a"), "");
+  EXPECT_NE(Create("0/a"), "");
+  EXPECT_THAT(log.Take(),
+              ElementsAre("1 createLayer: 1024 templates are loaded; 'more/a' and all further ones are refused"));
+}
+
 TEST_F(RuntimeLayersTest, ADestroyedLayerTakesAllThatHangsOnItAndWaitsForTheRenderer) {
   const std::string made = Create("models/a");
   AddLayer("loaded", {}, runtime.nodes->FindNode(made));
