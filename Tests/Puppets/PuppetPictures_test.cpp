@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "Scripting/Engine/TestPatience.h"
 #include "Tests/Puppets/Stage.h"
 
 namespace puppets {
@@ -166,6 +167,7 @@ TEST(PuppetPictures, AShaderHearsOfTheBonesAndRulesOfMorphs) {
 // Three parts, each half seen and added to the others, so that a pixel's grey counts those that show there. A window
 // lets a bar be seen, and the bar a post. The masks have half the resolution, so their edges are two pixels soft.
 TEST(PuppetPictures, MasksHideWhatLiesOutsideThem) {
+  const zadaradud::testing::PatientScripts patient;
   const std::array<double, 4> window{34, 28, 94, 68}, leftHalf{34, 28, 64, 68}, rightHalf{64, 28, 94, 68};
   const std::array<double, 4> bar{14, 56, 114, 84}, post{44, 8, 84, 92};
   const struct {
@@ -173,11 +175,13 @@ TEST(PuppetPictures, MasksHideWhatLiesOutsideThem) {
     const char* masks;
     std::array<double, 4> open;
     bool nested;
+    bool widened = false;  // half as wide in its file
   } cases[] = {
       {"plain", R"([{"inner": [0], "outer": [1]}])", window, false},
       {"with a picture", R"([{"inner": [0], "outer": [1], "name": "left"}])", leftHalf, false},
       {"inverted", R"([{"inner": [0], "outer": [1], "name": "left", "tag": 2}])", rightHalf, false},
       {"one inside another", R"([{"inner": [0], "outer": [1]}, {"inner": [1], "outer": [2]}])", window, true},
+      {"and resized", R"([{"inner": [0], "outer": [1]}, {"inner": [1], "outer": [2]}])", window, true, true},
   };
   for (const auto& each : cases) {
     Stage stage;
@@ -186,9 +190,16 @@ TEST(PuppetPictures, MasksHideWhatLiesOutsideThem) {
                         R"({"shader": "genericimage2", "blending": "additive", "textures": ["util/white"]})"_json);
     json model = R"({"bones": [{}], "animations": [{"tracks": [[[10, 0], [10, 0]]]}]})"_json;
     model["meshes"] = {Rectangles({{-40, -20, 20, 20, 0}, {-60, 8, 40, 36, 0}, {-30, -40, 10, 44, 0}}, "glow")};
+    json members{{"alpha", 0.2}};
+    if (each.widened) {
+      model["meshes"] = {Rectangles({{-25, -20, 5, 20, 0}, {-35, 8, 15, 36, 0}, {-20, -40, 0, 44, 0}}, "glow")};
+      members["size"] = "50 84";
+      members["visible"] = {
+          {"value", true}, {"script", "export function update() { thisLayer.size = new Vec2(100, 84); return true; }"}};
+    }
     model["meshes"][0]["masks"] = json::parse(each.masks);
     stage.WriteModel("masked", model);
-    stage.AddPuppet("masked", {{"alpha", 0.2}});
+    stage.AddPuppet("masked", members);
     const wallpapers::Picture picture = stage.Play()->picture(1);
     EXPECT_EQ(Difference(picture,
                          [&](double x, double y) -> std::optional<Colour> {

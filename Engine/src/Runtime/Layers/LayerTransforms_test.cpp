@@ -137,6 +137,23 @@ TEST_F(LayerTransformsTest, TwoResizesInARowBothReachTheRendererAndTheCard) {
   EXPECT_FALSE(context.changes->ConsumeSceneGraphMutationFlag());
 }
 
+TEST_F(LayerTransformsTest, AResizedMeshKeepsTheOtherNamesOfItsAttributesAndSharesWhatItShared) {
+  node->AddMesh(Quad(MeshUpdate::Static));
+  const std::shared_ptr<SceneMesh> before = node->mesh;
+  const auto verticesOf = [](const SceneMesh& mesh, std::size_t submesh) -> SceneVertexArray& {
+    return mesh.submeshes->at(submesh).vertexArrays.at(0);
+  };
+  verticesOf(*before, 0).AddAlias("a_PositionC1", "a_Position");
+  before->submeshes->emplace_back();
+  before->submeshes->back().AddVertexArray(verticesOf(*before, 0).Share());
+
+  ASSERT_TRUE(layers.SetNodeSize("layer", {200, 50}));
+  EXPECT_EQ(verticesOf(*node->mesh, 1).GetAttrOffsetMap()["a_PositionC1"].offset, 2 * sizeof(float));
+  EXPECT_EQ(verticesOf(*node->mesh, 1).Data().data(), verticesOf(*node->mesh, 0).Data().data());
+  EXPECT_EQ(verticesOf(*node->mesh, 1).Data()[2], -100);
+  EXPECT_EQ(verticesOf(*before, 1).Data()[2], -50) << "other layers may draw the old mesh";
+}
+
 TEST_F(LayerTransformsTest, OnlyMeshesThatCanBeStretchedAreResized) {
   EXPECT_FALSE(layers.SetNodeSize("layer", {10, 10}));
   EXPECT_FALSE(layers.SetNodeSize("none", {10, 10}));
