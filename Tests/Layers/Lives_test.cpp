@@ -13,6 +13,7 @@
 #include "Runtime/Layers/LayerRegistration.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Texts/TextLayers.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/ScenePostProcess.h"
 #include "Tests/Layers/Stage.h"
 
@@ -131,6 +132,37 @@ TEST(Layers, OneThatDestroysItselfTakesItsEffectsAlongAndLetsTheSceneRest) {
   EXPECT_EQ(namesOf(stage.scene().renderTargets), namesOf(without.scene().renderTargets));
 }
 
+TEST(Layers, TakeTheBuffersOfTheirEffectsAlongUnlessAnotherLayerNeedsThem) {
+  const LogCapture quiet;
+  const std::string stays = R"({"id": 1, "image": "models/card.json", "effects": [{"file": "effects/reads.json"}]})";
+  const std::string goes = R"({"id": 2, "name": "goes", "image": "models/card.json",
+                               "effects": [{"file": "effects/writes.json"}, {"file": "effects/torn.json"}]})";
+  const auto targetsAtLast = [](const std::string& objects, const std::string& step) {
+    const Sketch sketch(objects, "{}", inTurn({step, "", "thisScene.createLayer('models/card.json')"}));
+    sketch.write("effects/reads.json",
+                 R"({"name": "Reads", "fbos": [{"name": "common", "format": "rgba8888", "scale": 1}],
+      "passes": [{"material": "materials/effects/wash.json", "bind": [{"name": "common", "index": 0}]}]})");
+    sketch.write("effects/writes.json",
+                 R"({"name": "Writes", "fbos": [{"name": "common", "format": "rgba8888", "scale": 1},
+        {"name": "onlyRead", "format": "rgba8888", "scale": 1}, {"name": "idle", "format": "rgba8888", "scale": 1}],
+      "passes": [{"material": "materials/effects/wash.json", "target": "common"},
+                 {"material": "materials/effects/wash.json", "bind": [{"name": "onlyRead", "index": 0}]}]})");
+    sketch.write("effects/torn.json",
+                 R"({"name": "Torn", "fbos": [{"name": "inVain", "format": "rgba8888", "scale": 1}],
+      "passes": [{"material": "materials/torn.json"}]})");
+    sketch.write("materials/torn.json", R"({"passes": [{"shader": "none"}]})");
+    Stage stage(sketch);
+    stage.frames(6);
+    EXPECT_THAT(stage.runtime().scripts->scriptErrors(), IsEmpty());
+    return namesOf(stage.scene().renderTargets);
+  };
+  const std::string destroy = R"(
+    const holder = thisScene.createLayer('models/card.json');
+    layer('goes').setParent(holder);
+    thisScene.destroyLayer(holder);)";
+  EXPECT_EQ(targetsAtLast("[" + stays + "," + goes + "]", destroy), targetsAtLast("[" + stays + "]", ""));
+}
+
 TEST(Layers, AScriptHearsOfWhatCannotBeMadeAndTheLogOnlyOnce) {
   LogCapture log;
   const Sketch sketch("[]", "{}", R"(
@@ -217,4 +249,19 @@ TEST(Bloom, InHighDynamicRangeHasAsManyLevelsAsTheSurfaceAllows) {
 }
 
 }  // namespace
+TEST(Camera, OfASceneWithDepthStaysWhereItWasPutWhateverTheZoomAndTheFillMode) {
+  const LogCapture quiet;
+  const auto view = [](const json& zoom, bool filled) {
+    const Sketch sketch("[]", json{{"orthogonalprojection", nullptr}, {"zoom", zoom}}.dump());
+    Stage stage(sketch);
+    stage.resize(64, 64);
+    stage.frames(2);
+    if (filled) zadaradud::render::ApplyCameraFillMode(stage.scene(), zadaradud::FillMode::Fit, 64, 64);
+    return stage.scene().mainCamera->GetViewProjectionMatrix();
+  };
+  const zadaradud::Matrix4d authored = view(1, false);
+  EXPECT_EQ(view({{"value", 1}, {"script", "export function update() { return 2; }"}}, false), authored);
+  EXPECT_EQ(view(1, true), authored);
+}
+
 }  // namespace wallpapers

@@ -39,10 +39,11 @@ class SceneImageEffectLayer {
   // destination, and sets up every pass node with the quad and the camera. Repeating it changes nothing.
   void ResolveEffect(const SceneMesh& quad, std::string_view camera);
 
-  std::vector<std::shared_ptr<SceneNode>> extraNodes;       // drawn into the first target after the layer itself
-  std::string finalCamera;                                  // draws the result
-  bool bypassed = false;                                    // the layer is drawn directly, without the chain
-  std::optional<bool> finalDepthTestOverride;               // wins over the pair
+  std::vector<std::shared_ptr<SceneNode>> extraNodes;  // drawn into the first target after the layer itself
+  std::vector<std::string> buffers;            // targets that its effects declared, used or not; others may share them
+  std::string finalCamera;                     // draws the result
+  bool bypassed = false;                       // the layer is drawn directly, without the chain
+  std::optional<bool> finalDepthTestOverride;  // wins over the pair
   std::optional<std::pair<bool, bool>> finalDepthOverride;  // depth test and depth write of the final material
 
  private:

@@ -50,7 +50,9 @@ void CameraBindings::ApplySceneZoom(double zoom) {
   global->projection.height = zoomed(scene->sceneSize[1]);
   global->projection.aspect = global->projection.width / global->projection.height;
   global->Update();
-  if (SceneCamera* const perspective = scene->FindCamera("global_perspective")) {
+  // In a scene with depth that camera stands where its author put it, not before the canvas.
+  SceneCamera* const perspective = scene->FindCamera("global_perspective");
+  if (perspective && !scene->usesPerspectiveCamera) {
     perspective->projection.aspect = global->projection.aspect;
     FitCanvasPerspective(*perspective, *global);
     perspective->Update();

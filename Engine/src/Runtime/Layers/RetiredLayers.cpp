@@ -43,9 +43,9 @@ template <class Visit>
 void VisitTargets(const SceneImageEffectLayer& chain, Visit visit) {
   visit(chain.FirstTarget());
   visit(chain.SecondTarget());
+  for (const std::string& buffer : chain.buffers) visit(buffer);
   for (std::size_t i = 0; i < chain.EffectCount(); ++i) {
     if (!chain.GetEffect(i)) continue;
-    for (const SceneImageEffectNode& pass : chain.GetEffect(i)->passes) visit(pass.target);
     for (const SceneImageEffect::Command& command : chain.GetEffect(i)->commands) {
       visit(command.source);
       visit(command.destination);

@@ -27,7 +27,7 @@ void ApplyCameraFillMode(Scene& scene, FillMode mode, std::uint32_t width, std::
   ortho->projection.height = viewHeight;
   ortho->projection.aspect = std::max(viewWidth, 1.0) / std::max(viewHeight, 1.0);
   perspective->projection.aspect = aspect;
-  FitCanvasPerspective(*perspective, *ortho);
+  if (!scene.usesPerspectiveCamera) FitCanvasPerspective(*perspective, *ortho);
   ortho->Update();
   perspective->Update();
 }

@@ -186,6 +186,7 @@ std::shared_ptr<SceneImageEffect> BuildEffect(ParseContext& ctx, const EffectOwn
   const EffectPlace place{owner.object.id,      position, owner.size, owner.fullscreen, owner.object.passthrough,
                           options.uniqueBuffers};
   const EffectBuffers buffers = MakeEffectBuffers(*ctx.scene, effect, place, pictures);
+  owner.chain->buffers.insert(owner.chain->buffers.end(), buffers.inOrder.begin(), buffers.inOrder.end());
 
   std::vector<PlannedPass> plans;
   for (std::size_t i = 0; i < effect.materials.size(); ++i)
