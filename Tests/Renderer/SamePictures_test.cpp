@@ -10,6 +10,7 @@
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/MetalRender/Surface/DisplayFraming.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
@@ -130,6 +131,7 @@ class SamePictures : public ::testing::Test {
   ~SamePictures() override {
     gpu::paintDontCare(false);
     pretendedTime = 0;
+    metal::SetMetalSceneDisplayFramingEnabled(false);
     render::SetSceneOptimizationEnabled(true);
   }
 
@@ -252,6 +254,32 @@ TEST_P(SamePicturesOfExample, WithAndWithoutShortcuts) {
     player.rebuild();
   };
   EXPECT_TRUE(same(play(show, kAll, upheavals(small, true)), play(show, kNone, upheavals(small, false))));
+}
+
+// Compose layers, puppets, particles and texts all have to follow the window, also when it moves and is turned round.
+TEST_F(SamePictures, OfExamplesWhenOnlyWhatShowsIsDrawn) {
+  for (const std::string example : {"stained-glass", "heron", "campfire", "moonrise"}) {
+    Film films[2];
+    for (const bool framed : {false, true}) {
+      metal::SetMetalSceneDisplayFramingEnabled(framed);
+      const SteppedShow show{ZORVANE_ROOT "/Examples/" + example + "/project.json", 144, 144};
+      films[framed] = play(show, kAll, [&](SteppedPlayer& player, int frame) {
+        if (frame == 0) {
+          player.scene().resolution = SceneResolution::Screen;
+          player.renderer().SetZadaradudScalingMode(ZadaradudScalingMode::Fill);
+          player.rebuild();
+        }
+        EXPECT_EQ(player.scene().framed, framed) << example;
+        if (frame == 8 || frame == 16) player.renderer().SetZadaradudFraming({frame / 20.0, 0.5});
+        if (frame == 24) player.renderer().SetZadaradudHorizontalFlip(true);
+      });
+    }
+    for (int frame = 0; frame < kFrames; ++frame) {
+      const auto alike = [](std::byte a, std::byte b) { return std::abs(int(a) - int(b)) <= 8; };
+      EXPECT_TRUE(std::ranges::equal(films[0].frames[frame], films[1].frames[frame], alike))
+          << example << ", frame " << frame;
+    }
+  }
 }
 
 std::vector<std::string> examples() {

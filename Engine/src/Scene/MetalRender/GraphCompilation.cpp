@@ -15,6 +15,7 @@ namespace zadaradud::metal {
 namespace {
 
 constexpr std::uint32_t kUniformAlignment = 256;
+constexpr std::uint32_t kMostUniformBytes = 256 << 20;  // of all draws together
 
 // Readers of pictures may leave out what the surface is too small to show.
 void TellSurfaceSize(Scene& scene, const SurfaceState& surface) {
@@ -126,6 +127,10 @@ bool MetalRender::Impl::prepareDraws(Scene& scene, std::string& error) {
     if (!draws.prepare(scene, graph.passes[i], pass, error)) return false;
     if (pass.uniformLength == 0) continue;
     pass.uniformOffset = (length + kUniformAlignment - 1) / kUniformAlignment * kUniformAlignment;
+    if (pass.uniformLength > kMostUniformBytes - pass.uniformOffset) {
+      error = "uniform storage could not be allocated";
+      return false;
+    }
     length = pass.uniformOffset + pass.uniformLength;
   }
   for (auto& buffer : graph.uniforms) {
@@ -142,6 +147,8 @@ bool MetalRender::Impl::resizeTargets(Scene& scene) {
   poster.invalidate();
   frameCommitted = false;
   invalidatePresentedFrame();
+  // It may be for one text that grew: the feedback buffers of other layers go on.
+  shortcuts.holdTargetsForRebuild();
   sizing.resolve(scene);
   TellScreenSize(scene, sizing);
 
@@ -157,7 +164,9 @@ bool MetalRender::Impl::resizeTargets(Scene& scene) {
   }
 
   std::string error;
-  if (!allocateTargets(scene, error)) {
+  const bool allocated = allocateTargets(scene, error);
+  targets.releaseHeld();
+  if (!allocated) {
     sizing.setResizePending();  // the next frame tries again
     return fail(std::move(error));
   }

@@ -260,6 +260,24 @@ TEST_F(MetalRenderLife, ScriptsClearTargets) {
   EXPECT_EQ(surface.picture().rgba[1], 255);
 }
 
+// Two large blocks stand for the tens of thousands of draws that a file would need for it.
+TEST_F(MetalRenderLife, RefusesUniformsThatAddUpToMoreThanCanBeCounted) {
+  const testing::LogCapture log;
+  ASSERT_TRUE(renderer.init(surface.info()));
+  auto program = std::make_shared<SceneMetalProgram>();
+  program->stages = testing::PictureProgram()->stages;
+  program->reflection = testing::PictureProgram()->reflection;
+  program->reflection.replace(program->reflection.find(R"("size":80)"), 9, R"("size":2147483904)");
+  scene.startGraph();
+  for (int i = 0; i < 2; ++i) {
+    SceneNode& layer = scene.addLayer("_rt_history", 0, 0, 1, 1);
+    layer.mesh->materials[0]->shader->metalProgram = program;
+    scene.draw(layer);
+  }
+  EXPECT_FALSE(renderer.compileRenderGraph(scene.scene, scene.graph));
+  EXPECT_EQ(renderer.lastError(), "uniform storage could not be allocated");
+}
+
 TEST(CameraFillMode, GrowsToFitAndShrinksToFill) {
   Scene scene;
   const auto ortho = scene.cameras["global"] = std::make_shared<SceneCamera>();

@@ -275,8 +275,9 @@ void PassEncoder::bindTextures(const Frame& frame, const ScenePassDescription& d
       const std::int32_t picture = sprite == pass.spriteAnimations.end() ? -1 : ShownPicture(sprite->second);
       bound = {textures_.resolve(frame.scene, description.textures[slot], nullptr, picture), pass.samplers[slot]};
     }
-    // A shader that gets no texture reads zeros.
-    if (bound.texture && !Fits(*bound.texture, binding.image)) bound.texture = nullptr;
+    // A shader that gets no texture reads zeros. That serves for colours, but as a comparison it means shadow.
+    if (bound.texture && !Fits(*bound.texture, binding.image))
+      bound.texture = binding.image == MetalDescriptorBinding::Image::Depth ? textures_.emptyDepth() : nullptr;
     BindTexture(encoder, binding.texture, binding.sampler, bound);
   }
   if (planeDraw)

@@ -165,7 +165,7 @@ bool SceneTargets::allocate(const Scene& scene, std::span<const ScenePassDescrip
       Texture texture = takeHeldFor(name, target);
       if (texture) {
         kept_.insert(texture.get());
-      } else if (!(texture = make(name, target))) {
+      } else if (!(texture = takeHeld(name, target)) && !(texture = make(name, target))) {
         LogRefusalDetail(name + ", of " + std::to_string(target.width) + " x " + std::to_string(target.height) +
                          " pixels");
         error = "a render target could not be allocated";

@@ -31,7 +31,7 @@ gpu::Format TargetPixelFormat(TextureFormat format);
 // The textures that a scene draws into, by the names of its render targets.
 //
 // The render thread allocates them with every compilation and every resize, in the order of the functions below.
-// Targets whose content outlives a frame also outlive a new compilation of the same scene.
+// Targets whose content outlives a frame outlive both, as long as they keep their size.
 //
 // Shortcuts move textures from name to name, also within a frame: keep the name, or the reference that is handed out
 // here, and never a copy of the texture.

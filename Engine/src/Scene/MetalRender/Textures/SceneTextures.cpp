@@ -244,6 +244,14 @@ SceneTextures::Texture SceneTextures::transparentPixel() {
   return transparentPixel_;
 }
 
+SceneTextures::Texture SceneTextures::emptyDepth() {
+  if (emptyDepth_) return emptyDepth_;
+  emptyDepth_ = gpu_.device->makeTexture({.format = gpu::Format::D32F, .storage = gpu::Storage::Private});
+  constexpr float farthest = 0;
+  if (emptyDepth_) emptyDepth_->write({.width = 1, .height = 1}, 0, &farthest, 4, 4);
+  return emptyDepth_;
+}
+
 void SceneTextures::release() {
   // Two graphs may be released in a row; what the second did not load is still wanted.
   for (auto& [name, file] : files_) held_[name] = std::move(file);
@@ -253,7 +261,7 @@ void SceneTextures::release() {
   cookiesPrepared_ = cookieResolved_ = false;
   cookieLight_ = nullptr;
   cookie_ = {};
-  transparentPixel_ = nullptr;
+  transparentPixel_ = emptyDepth_ = nullptr;
 }
 
 }  // namespace zadaradud::metal

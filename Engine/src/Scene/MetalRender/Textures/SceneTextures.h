@@ -40,6 +40,8 @@ class SceneTextures {
   bool mayComeLater(std::string_view name) const { return videos_.owns(name); }
   Sampler doWithout(std::string_view name);               // a picture that cannot be had; no frame looks for it again
   std::size_t pictureCount(std::string_view name) const;  // of a picture file that was resolved
+  Texture emptyDepth();  // for a shader that compares with a texture that holds no depth: nothing is in shadow
+
   Sampler samplerFor(const TextureSample& sample);
   Sampler chromaSamplerFor(TextureSample sample);  // smooth, whatever the picture asks for: the plane is half its size
 
@@ -98,7 +100,7 @@ class SceneTextures {
   bool cookieResolved_ = false;
   const SceneLight* cookieLight_ = nullptr;  // only compared
   BoundTexture cookie_;
-  Texture transparentPixel_;
+  Texture transparentPixel_, emptyDepth_;
 };
 
 }  // namespace zadaradud::metal
