@@ -1,22 +1,14 @@
 #include "Terminal.h"
 
 #include <cstdio>
-#include <nlohmann/json.hpp>
 #include <string>
 
+#include "Platform/Dispatch/Utf8.h"
+
 namespace host {
-namespace {
-
-// Some terminals take stray bytes for control characters.
-std::string AsUtf8(std::string_view bytes) {
-  using nlohmann::json;
-  return json::parse(json(bytes).dump(-1, ' ', false, json::error_handler_t::replace));
-}
-
-}  // namespace
 
 void Tell(std::string_view line) {
-  const std::string text = AsUtf8(line);
+  const std::string text = dispatch::asUtf8(line);  // some terminals take stray bytes for control characters
   std::string shown = "zorvane: ";
   for (std::size_t i = 0; i < text.size(); ++i) {
     const auto byte = static_cast<unsigned char>(text[i]);

@@ -1,5 +1,6 @@
 #include "Project/ProjectFile.h"
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <utility>
@@ -7,6 +8,9 @@
 namespace zadaradud {
 
 std::optional<std::string> ReadProjectFile(const std::string& path) {
+  // A link in a wallpaper may lead to a device, whose bytes would fill the memory.
+  std::error_code error;
+  if (std::filesystem::is_character_file(path, error)) return std::nullopt;
   std::ifstream file(path, std::ios::binary);
   if (!file) return std::nullopt;
   std::ostringstream text;

@@ -6,7 +6,6 @@
 #include <array>
 #include <filesystem>
 #include <fstream>
-#include <nlohmann/json.hpp>
 #include <string_view>
 #include <utility>
 
@@ -14,6 +13,7 @@
 #include "Fs/PhysicalFs.h"
 #include "Fs/WPPkgFs.h"
 #include "Platform/Dispatch/Numbers.h"
+#include "Platform/Dispatch/Utf8.h"
 #include "Project/ProjectProperties.h"
 #include "Utils/Log.h"
 
@@ -57,12 +57,6 @@ std::string PackageFor(const path& folder, const std::string& entry) {
   return IsFile(found) ? found : written.string();
 }
 
-// The folder's name becomes the scene's id, which stands in documents. Unpacked archives give names in any encoding.
-std::string AsUtf8(const std::string& name) {
-  using nlohmann::json;
-  return json::parse(json(name).dump(-1, ' ', false, json::error_handler_t::replace));
-}
-
 bool MountFolder(fs::VFS& vfs, const std::string& folder) {
   auto files = fs::CreatePhysicalFs(folder, false);
   return files && vfs.Mount(kAssets, std::move(files));
@@ -82,7 +76,8 @@ bool ResolveSceneSourcePaths(const std::string& source, SceneSourceResolution* o
   if (source.empty()) return Refuse(error, "no scene source was given");
 
   const path folder = path(source).parent_path();
-  const std::string folder_name = AsUtf8(folder.filename()), file_name = path(source).filename();
+  // The folder's name becomes the scene's id, which stands in documents. Unpacked archives give names in any encoding.
+  const std::string folder_name = dispatch::asUtf8(folder.filename().string()), file_name = path(source).filename();
   SceneSourceResolution resolution;
   std::string entry = file_name;
   if (file_name == "project.json") {
@@ -136,6 +131,7 @@ bool MountSceneFileSpace(fs::VFS& vfs, const std::string& sharedAssets, const Sc
 }
 
 std::uint16_t ReadPackageVersion(const std::string& packagePath) {
+  if (!IsFile(packagePath)) return 0;  // opening a pipe would wait for good
   std::ifstream file(packagePath, std::ios::binary);
   std::array<unsigned char, 4> length{};
   file.read(reinterpret_cast<char*>(length.data()), length.size());

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -133,6 +134,16 @@ TEST_F(SceneSourceTest, ReadsThePackageVersion) {
     EXPECT_EQ(ReadPackageVersion(folder_.Write("x.pkg", Text(version))), number) << version;
   EXPECT_EQ(ReadPackageVersion(folder_.Write("x.pkg", Text("PKGV" + std::string(61, '0')))), 0);
   EXPECT_EQ(ReadPackageVersion(root_ + "/none"), 0);
+}
+
+TEST_F(SceneSourceTest, DoesNotReadWhatHasNoEnd) {
+  const std::string package = root_ + "/scene.pkg", project = root_ + "/project.json";
+  ASSERT_EQ(mkfifo(package.c_str(), 0600), 0);
+  EXPECT_EQ(ReadPackageVersion(package), 0);
+  std::filesystem::create_symlink("/dev/null", project);  // a device like /dev/zero, but harmless if it is read
+  SceneSourcePaths paths;
+  EXPECT_FALSE(ResolveSceneSourcePaths(project, &paths, &error_));
+  EXPECT_EQ(error_, "can't read project file: " + project);
 }
 
 TEST_F(SceneSourceTest, AppliesTheSavedChoices) {

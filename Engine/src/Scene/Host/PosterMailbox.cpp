@@ -1,10 +1,10 @@
 #include "Scene/Host/PosterMailbox.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 #include "Platform/Dispatch/MainQueue.h"
+#include "Platform/Dispatch/Utf8.h"
 
 namespace zadaradud {
 namespace {
@@ -20,25 +20,6 @@ std::size_t Utf16Length(std::string_view text) {
     if ((byte & 0xC0) != 0x80) units += byte >= 0xF0 ? 2 : 1;
   }
   return units;
-}
-
-// Nothing cut short, written longer than it has to be, or beyond what UTF-16 can say.
-bool IsValidUtf8(std::string_view text) {
-  for (std::size_t i = 0; i < text.size();) {
-    const auto first = static_cast<unsigned char>(text[i]);
-    const int length = std::countl_one(first);
-    ++i;
-    if (length == 0) continue;
-    if (length == 1 || length > 4) return false;
-    char32_t letter = first & (0x7F >> length);
-    for (int more = 1; more < length; ++more, ++i) {
-      if (i == text.size() || (text[i] & 0xC0) != 0x80) return false;
-      letter = letter << 6 | (text[i] & 0x3F);
-    }
-    const char32_t least = length == 2 ? 0x80 : length == 3 ? 0x800 : 0x10000;
-    if (letter < least || letter > 0x10FFFF || (letter >= 0xD800 && letter <= 0xDFFF)) return false;
-  }
-  return true;
 }
 
 }  // namespace
@@ -113,11 +94,12 @@ void PosterMailbox::ready(std::span<const std::byte> pixels, std::uint32_t width
     attempts_.pop_front();
     answered_ = std::max(answered_, attempt.request);
   }
+  if (dispatch::asUtf8(attempt.context) != attempt.context) attempt.context.clear();
   dispatch::NotificationInfo info{{"pixels", std::vector<std::byte>(pixels.begin(), pixels.end())},
                                   {"width", static_cast<double>(width)},
                                   {"height", static_cast<double>(height)},
                                   {"bgra", bgra ? 1.0 : 0.0},
-                                  {"context", IsValidUtf8(attempt.context) ? std::move(attempt.context) : ""}};
+                                  {"context", std::move(attempt.context)}};
   dispatch::mainQueue().post([weak = layer_, info = std::move(info)] {
     if (const auto layer = weak.lock()) dispatch::notificationCentre().post(kDesktopPosterReady, layer.get(), info);
   });
