@@ -155,7 +155,9 @@ bool RenderHandler::rebuildRenderGraph() {
   }
   status_.optimizationAtBuild = render::SceneOptimizationEnabled();
   resumeFrames();
+  applyTimerRule();  // a failure had stopped the timer
   pauseVideos();
+  publishPauseReasons();
   return true;
 }
 

@@ -120,7 +120,8 @@ void RenderHandler::applyUserOptions(bool mayRebuild) {
   if (!scene_->shaderValueUpdater) return;
   scene_->shaderValueUpdater->SetUserMouseParallax(options.mouseParallax);
   const bool changed = std::exchange(userParallax_, options.mouseParallax) != options.mouseParallax;
-  if (changed && mayRebuild && graph_) rebuildRenderGraph();
+  // Without a surface no graph can be built; the next surface brings a new one anyway.
+  if (changed && mayRebuild && graph_ && rendererReady()) rebuildRenderGraph();
 }
 
 }  // namespace zadaradud

@@ -20,6 +20,21 @@ int Count(const std::vector<std::string>& lines, const std::string& part) {
       std::ranges::count_if(lines, [&](const auto& line) { return line.find(part) != std::string::npos; }));
 }
 
+// A change that the render graph is built anew for.
+void SwitchParallaxOff(TestHost& test) {
+  const auto options = std::make_shared<WeUserOptions>();
+  options->mouseParallax = false;
+  test.host.setPropertyObject("we_user_options", options);
+}
+
+// Until the "main" thread is through with what it was told so far.
+bool WaitForMain(TestHost& test) {
+  const auto called = std::make_shared<std::atomic<bool>>();
+  test.host.setPropertyObject("pointer_input_callback",
+                              std::make_shared<HostCallbacks::PointerInput>([called](bool) { *called = true; }));
+  return test.waitFor([&] { return called->load(); });
+}
+
 TEST(SceneZadaradud, PlaysAWallpaperWhateverComesFirst) {
   for (const int order : {0, 1, 2}) {
     testing::LogCapture log;
@@ -155,27 +170,45 @@ TEST(SceneZadaradud, SurfacesMayChangeAgainAndAgain) {
   EXPECT_FALSE(test.host.beginSurfaceReconfigure());
 }
 
-TEST(SceneZadaradud, AFrameThatFailsIsReportedAndANewSurfaceGivesTheSceneAnotherChance) {
-  testing::LogCapture log;
+TEST(SceneZadaradud, AnOptionMayChangeWhileTheSurfaceIsAway) {
   const PlainWallpaper wallpaper;
   TestHost test;
   test.play(wallpaper.project());
-  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
-  gpu::failNext(gpu::Fail::CommandBuffer, 0);
-  ASSERT_TRUE(test.waitFor([&] { return test.failures == 1; }));
-  EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::Frame);
-  EXPECT_EQ(test.host.surfaceHealth().state, 1u);
-
-  const auto before = test.host.surfaceHealth();
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
   ASSERT_TRUE(test.host.beginSurfaceReconfigure());
+  SwitchParallaxOff(test);
+  ASSERT_TRUE(WaitForMain(test));
   ASSERT_TRUE(test.host.finishSurfaceReconfigure(test.surface()));
-  EXPECT_TRUE(test.waitFor([&] {
-    const auto now = test.host.surfaceHealth();
-    return now.framesPresented > before.framesPresented && now.framesDrawn > before.framesDrawn + 2;
-  }));
-  EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::None);
-  EXPECT_EQ(test.firstFrames, 1);
-  EXPECT_EQ(test.failures, 1);
+  ASSERT_TRUE(WaitForMain(test));
+  EXPECT_EQ(test.failures, 0);
+}
+
+TEST(SceneZadaradud, AFrameThatFailsIsReportedAndANewSurfaceOrGraphGivesTheSceneAnotherChance) {
+  const auto exchangeSurface = [](TestHost& test) {
+    ASSERT_TRUE(test.host.beginSurfaceReconfigure());
+    ASSERT_TRUE(test.host.finishSurfaceReconfigure(test.surface()));
+  };
+  for (void (*const anotherChance)(TestHost&) : {+exchangeSurface, SwitchParallaxOff}) {
+    testing::LogCapture log;
+    const PlainWallpaper wallpaper;
+    TestHost test;
+    test.play(wallpaper.project());
+    ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+    gpu::failNext(gpu::Fail::CommandBuffer, 0);
+    ASSERT_TRUE(test.waitFor([&] { return test.failures == 1; }));
+    EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::Frame);
+    EXPECT_EQ(test.host.surfaceHealth().state, 1u);
+
+    const auto before = test.host.surfaceHealth();
+    anotherChance(test);
+    EXPECT_TRUE(test.waitFor([&] {
+      const auto now = test.host.surfaceHealth();
+      return now.framesPresented > before.framesPresented && now.framesDrawn > before.framesDrawn + 2;
+    }));
+    EXPECT_EQ(test.host.sceneBackendSelection().failureStage, SceneFailureStage::None);
+    EXPECT_EQ(test.firstFrames, 1);
+    EXPECT_EQ(test.failures, 1);
+  }
 }
 
 TEST(SceneZadaradud, AWallpaperMayStartAgainAfterItsEnd) {

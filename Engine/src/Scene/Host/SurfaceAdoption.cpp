@@ -33,11 +33,12 @@ void RenderHandler::initSurface(const std::shared_ptr<RenderInitInfo>& info) {
   adoptRenderInitInfo(info);
   const std::uint64_t epoch = surfaceEpoch_.fetch_add(1, std::memory_order_release) + 1;
   surfaceInitialised_.store(true, std::memory_order_release);
-  sceneDuringReconfigure_ = reconfiguring_ = false;
+  reconfiguring_ = false;
+  const bool selectionDeferred = std::exchange(sceneDuringReconfigure_, false);
   resumeFrames();
   if (renderer_) {
     renderer_->releaseSurface();
-    takeNewSurface(false);
+    takeNewSurface(selectionDeferred);
   }
   applyTimerRule();
   main_.sendCmdLoadScene(epoch);
