@@ -32,7 +32,9 @@ class Service {
   void submit(const float* frames, std::size_t count, std::size_t channels) {
     const auto sane = [](float sample) { return std::isfinite(sample) ? sample : 0; };
     const std::lock_guard lock(mutex_);
-    if (!worker_.joinable()) worker_ = std::thread([this] { run(); });
+    // The analyser is made here: where its library is missing, the caller hears of it and the process lives on.
+    if (!worker_.joinable())
+      worker_ = std::thread([this, analyser = std::make_unique<SpectrumAnalyser>()] { run(*analyser); });
     for (std::size_t i = count - std::min(count, kQueue); i < count; ++i)
       queue_[written_++ % kQueue] = {sane(frames[i * channels]), sane(frames[i * channels + channels - 1])};
     if (written_ - read_ > kQueue) read_ = written_ - kQueue;
@@ -50,16 +52,15 @@ class Service {
  private:
   bool hasStep() const { return written_ - read_ >= kStep; }
 
-  void run() {
+  void run(SpectrumAnalyser& analyser) {
     dispatch::setThreadName("audio response");
-    const auto analyser = std::make_unique<SpectrumAnalyser>();
     const auto hasWork = [this] { return quit_ || hasStep(); };
     AudioSpectrumSnapshot heard;
     std::unique_lock lock(mutex_);
     for (arrived_.wait(lock, hasWork); !quit_;) {
       takeStep();
       lock.unlock();
-      analyser->analyse(left_, right_, heard);
+      analyser.analyse(left_, right_, heard);
       lock.lock();
       publish(heard);
       if (arrived_.wait_for(lock, kPatience, hasWork)) continue;
