@@ -203,14 +203,6 @@ void RuntimeImageSource::SetRgbaImage(std::string_view name, std::uint32_t width
   PublishLocked(std::string(name), std::move(image), revision);
 }
 
-bool RuntimeImageSource::AliasRuntimeImage(std::string_view from, std::string_view to) {
-  const std::lock_guard lock(mutex_);
-  const auto* const published = Find(publishedImages_, from);
-  if (!published || to.empty()) return false;
-  PublishLocked(std::string(to), *published, *Find(revisionStamps_, from));
-  return true;
-}
-
 bool RuntimeImageSource::MatchesImage(std::string_view name, std::uint32_t width, std::uint32_t height,
                                       TextureFormat format, const void* pixels, std::size_t byteCount) const {
   if (!pixels) return false;

@@ -54,8 +54,6 @@ class RuntimeImageSource final : public IImageParser {
   // kMediaPreviousThumbnail; one transparent pixel clears both.
   void SetRgbaImage(std::string_view name, std::uint32_t width, std::uint32_t height, const void* pixels,
                     std::size_t byteCount);
-  // Publishes what `from` shows under a second name. False when there is nothing.
-  bool AliasRuntimeImage(std::string_view from, std::string_view to);
 
   // Sets a finished image for good. False when the name is taken or the image is empty.
   bool SetStaticImage(std::string name, std::shared_ptr<Image> image);
