@@ -1,6 +1,5 @@
 // Layers and bloom that come and go, by real scripts: what they leave behind, and what fails.
 #include <gmock/gmock.h>
-#include <malloc.h>
 
 #include <cmath>
 #include <nlohmann/json.hpp>
@@ -16,10 +15,7 @@
 #include "Scene/SceneCamera.h"
 #include "Scene/ScenePostProcess.h"
 #include "Tests/Layers/Stage.h"
-
-#ifdef __SANITIZE_ADDRESS__
-extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
-#endif
+#include "Utils/TestFootprint.h"
 
 namespace wallpapers {
 namespace {
@@ -29,14 +25,7 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using zadaradud::testing::LogCapture;
 
-double allocatedMegabytes() {
-#ifdef __SANITIZE_ADDRESS__
-  return static_cast<double>(__sanitizer_get_current_allocated_bytes()) / 1e6;
-#else
-  const struct mallinfo2 heap = mallinfo2();
-  return static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6;
-#endif
-}
+double allocatedMegabytes() { return static_cast<double>(zadaradud::testing::HeapBytes()) / 1e6; }
 
 std::set<std::string> namesOf(const auto& table) {
   std::set<std::string> names;

@@ -1,6 +1,5 @@
 // Real scripts, at work on puppets and on models of their own.
 #include <gmock/gmock.h>
-#include <malloc.h>
 
 #include "Runtime/Layers/LayerNames.h"
 #include "Runtime/Layers/LayerRegistration.h"
@@ -11,16 +10,10 @@
 #include "Scene/SceneNode.h"
 #include "Scripting/Engine/TestPatience.h"
 #include "Tests/Puppets/Boxes.h"
-
-extern "C" [[gnu::weak]] std::size_t __sanitizer_get_current_allocated_bytes();
+#include "Utils/TestFootprint.h"
 
 namespace puppets {
 namespace {
-
-std::size_t BytesInUse() {
-  if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
-  return mallinfo2().uordblks + mallinfo2().hblkhd;
-}
 
 // Its script has `steps`, a list of functions, and the slider "step" says which of them is run. What they `say` becomes
 // the name of the script's layer.
@@ -247,10 +240,10 @@ TEST(ModelData, LayersShareItsVerticesAndRoundsLeaveMemoryFlat) {
   for (int step = 1; step <= 100; ++step) {
     stage.Step(step);
     stage.Advance(0.01);
-    if (step <= 20) early = std::max(early, BytesInUse());
+    if (step <= 20) early = std::max(early, zadaradud::testing::HeapBytes());
   }
   EXPECT_EQ(stage.Said(), json::array());
-  EXPECT_LT(BytesInUse(), early + 8000 * 16);  // less than the smallest block for each further round
+  EXPECT_LT(zadaradud::testing::HeapBytes(), early + 8000 * 16);  // less than the smallest block for each further round
   stage.Step(101);
   EXPECT_TRUE(nodes.HasNodeNamed("__generated_model_10003"));
 }

@@ -47,10 +47,20 @@ PlainPlayer::PlainPlayer(const PlainShow& show)
   require(tev_scene_zadaradud_set_quality(scene, &quality));
   require(tev_scene_zadaradud_set_property_int32(scene, tev_property_scaling_mode(), show.scaling));
   require(tev_scene_zadaradud_init_metal(scene, layer.get(), show.width, show.height, 0, 0, 1));
-  require(tev_scene_zadaradud_apply_config(scene, show.project.c_str(), ZORVANE_ROOT "/Assets", "", 60, false, true,
-                                           false, 1, nullptr));
+  require(tev_scene_zadaradud_apply_config(scene, show.project.c_str(), ZORVANE_ROOT "/Assets", show.cache.c_str(),
+                                           show.fps, false, true, false, 1, nullptr));
+  if (show.waits) awaitFirstPicture();
+}
+
+void PlainPlayer::awaitFirstPicture() const {
   if (!eventually([&] { return counter(RendererCounters::presentsTimed) != 0 && shown().width != 0; }))
     throw std::runtime_error("no picture came");
+}
+
+void PlainPlayer::resize(std::uint32_t width, std::uint32_t height) const {
+  require(tev_scene_zadaradud_begin_surface_reconfigure(scene));
+  layer->setDrawableSize({double(width), double(height)});
+  require(tev_scene_zadaradud_finish_surface_reconfigure(scene, layer.get(), width, height, 0, 0, 1));
 }
 
 PlainPlayer::~PlainPlayer() {

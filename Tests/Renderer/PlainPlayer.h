@@ -25,6 +25,9 @@ struct PlainShow {
   std::uint32_t postProcessing = 2;
   gpu::DisplayInfo display{.id = 1};
   bool rests = false;  // it stops drawing when nothing moves
+  std::string cache;   // a folder for translated shaders
+  std::uint32_t fps = 60;
+  bool waits = true;  // the constructor returns when the first picture is on the screen
 };
 
 class PlainPlayer {
@@ -34,9 +37,11 @@ class PlainPlayer {
     std::string context;
   };
 
-  explicit PlainPlayer(const PlainShow& show);  // returns when the first picture is on the screen
+  explicit PlainPlayer(const PlainShow& show);
   ~PlainPlayer();
   void stop();
+  void awaitFirstPicture() const;
+  void resize(std::uint32_t width, std::uint32_t height) const;
 
   std::uint64_t counter(zadaradud::RendererCounters::Index index) const;
   bool letFramesPass(std::uint64_t frames) const;

@@ -1,6 +1,5 @@
 // Texts in the hands of real scripts.
 #include <gmock/gmock.h>
-#include <malloc.h>
 
 #include <clocale>
 #include <cstdlib>
@@ -9,9 +8,7 @@
 #include "Scripting/Engine/TestPatience.h"
 #include "Tests/Texts/TestLoadedText.h"
 #include "Tests/Texts/TestPlainPlayer.h"
-
-// A sanitizer has a heap of its own.
-extern "C" [[gnu::weak]] std::size_t __sanitizer_get_current_allocated_bytes();
+#include "Utils/TestFootprint.h"
 
 namespace zadaradud {
 namespace {
@@ -30,12 +27,6 @@ class ScriptedTexts : public ::testing::Test {
 
 json Computed(const std::string& update) {
   return {{"value", "placeholder"}, {"script", "let frame = 0; export function update() { ++frame; " + update + " }"}};
-}
-
-std::size_t BytesInUse() {
-  const auto heap = mallinfo2();
-  return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
-                                                 : heap.uordblks + heap.hblkhd;
 }
 
 TEST_F(ScriptedTexts, TheOnlyFrameOfAPausedSceneShowsWhatTheScriptWrote) {
@@ -132,7 +123,7 @@ TEST_F(ScriptedTexts, AThousandLayersComeAndGoWithoutATrace) {
       text.settle();
       text->changes->ConsumeSceneGraphMutationFlag();
     }
-    return BytesInUse();
+    return testing::HeapBytes();
   };
   const std::size_t early = afterLayers(200), targets = text.scene->renderTargets.size();
   EXPECT_LT(afterLayers(800), early + 800 * 300);
