@@ -8,21 +8,20 @@
 #include <span>
 
 #include "Scene/Parse/Textures/JpegOrientation.h"
-#include "Scene/Parse/Textures/JpegTables.h"
+#include "Scene/Parse/Textures/MeasurePicture.h"
 
 namespace zadaradud {
 namespace {
 
-// Whether a picture would have more pixels than so few bytes, or a texture, can hold. The decoder takes the size on
-// trust: a damaged file of a few bytes costs gigabytes.
-bool ClaimsTooMany(std::span<const std::uint8_t> encoded) {
+// Whether a picture has a size, and no more pixels than so few bytes, or a texture, can hold. The decoder takes the
+// size on trust: a damaged file of a few bytes costs gigabytes.
+bool HasSoundSize(std::span<const std::uint8_t> encoded) {
   constexpr std::uint64_t mostPerByte = 1032 * 8;  // of the tightest, a PNG: its compression, with a bit per pixel
-  int width = 0, height = 0, channels = 0;
-  if (!stbi_info_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height, &channels))
-    return false;
+  const auto [width, height] = MeasurePicture(encoded);
   // By area: the slices of a volume stand one below the other.
   const std::uint64_t pixels = static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height);
-  return pixels > encoded.size() * mostPerByte || pixels > std::uint64_t{kLargestPictureSide} * kLargestPictureSide;
+  return pixels != 0 && pixels <= encoded.size() * mostPerByte &&
+         pixels <= std::uint64_t{kLargestPictureSide} * kLargestPictureSide;
 }
 
 }  // namespace
@@ -30,7 +29,7 @@ bool ClaimsTooMany(std::span<const std::uint8_t> encoded) {
 bool DecodePicture(ImageData& picture) {
   if (!picture.pixels || picture.byteSize < 1 || picture.byteSize > INT_MAX) return false;
   const std::span encoded(picture.pixels.get(), static_cast<std::size_t>(picture.byteSize));
-  if (!JpegTablesFit(encoded) || ClaimsTooMany(encoded)) return false;
+  if (!HasSoundSize(encoded)) return false;
   int width = 0, height = 0, channels = 0;
   ImageData::Pixels pixels(stbi_load_from_memory(encoded.data(), static_cast<int>(encoded.size()), &width, &height,
                                                  &channels, STBI_rgb_alpha),

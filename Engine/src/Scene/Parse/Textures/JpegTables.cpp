@@ -25,16 +25,16 @@ bool TablesFit(Bytes rest, std::size_t length) {
 }  // namespace
 
 bool JpegTablesFit(Bytes bytes) {
-  if (bytes.size() < 2 || bytes[0] != 0xFF || bytes[1] != 0xD8) return true;
-  for (std::size_t at = 2;;) {
+  if (!MayBeJpeg(bytes)) return true;
+  for (std::size_t at = 0;;) {
     // Segments may have padding between them, and scans have their picture behind them, until the next marker.
     at = std::find(bytes.begin() + at, bytes.end(), 0xFF) - bytes.begin();
     while (at < bytes.size() && bytes[at] == 0xFF) ++at;
     if (at + 3 > bytes.size()) return true;
     const std::uint8_t marker = bytes[at++];
-    constexpr std::uint8_t end = 0xD9, tables = 0xC4;
+    constexpr std::uint8_t start = 0xD8, end = 0xD9, tables = 0xC4;
     if (marker == end) return true;
-    if (marker == 0 || (marker >= 0xD0 && marker <= 0xD7)) continue;  // part of a scan
+    if (marker == start || marker == 0 || (marker >= 0xD0 && marker <= 0xD7)) continue;  // these have no segment
 
     const std::size_t length = bytes[at] << 8 | bytes[at + 1];
     if (length < 2) return true;

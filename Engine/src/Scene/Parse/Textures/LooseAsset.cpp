@@ -1,17 +1,14 @@
 // The part of the texture reader for ordinary pictures and clips.
-#include <stb_image.h>
-
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <limits>
 #include <string>
 #include <utility>
 
 #include "Scene/Parse/Textures/DecodePicture.h"
-#include "Scene/Parse/Textures/JpegOrientation.h"
 #include "Scene/Parse/Textures/LevelBytes.h"
 #include "Scene/Parse/Textures/LooseFile.h"
+#include "Scene/Parse/Textures/MeasurePicture.h"
 #include "Scene/Parse/Textures/WPTexImageParser.h"
 #include "Scene/Parse/Textures/WPVideoCache.h"
 #include "Utils/Log.h"
@@ -41,36 +38,6 @@ ImageHeader ClipHeader(const ClipFacts& clip) {
 
 void ReportMissing(std::string_view name) {
   if (fs::t_missing_file_observer) (*fs::t_missing_file_observer)(std::string("/assets/materials/").append(name));
-}
-
-// The size of a picture, upright, without decoding it. Zeros when it can't be told.
-std::pair<int, int> MeasurePicture(fs::IBinaryStream& stream) {
-  constexpr std::int64_t kFirstSegments = 1 << 20;  // an orientation stands before the picture
-  int orientation = 1;
-  std::array<std::uint8_t, 2> start{};
-  if (stream.Read(start.data(), 2) == 2 && start[0] == 0xFF && start[1] == 0xD8 && stream.SeekSet(0)) {
-    const auto count = static_cast<std::size_t>(std::min(stream.Size(), kFirstSegments));
-    if (const ImageData::Pixels bytes = AllocateBytes(count))
-      orientation = JpegOrientation({bytes.get(), stream.Read(bytes.get(), count)});
-  }
-  if (!stream.SeekSet(0)) return {};
-
-  const stbi_io_callbacks read = {
-      [](void* user, char* data, int size) {
-        return static_cast<int>(static_cast<fs::IBinaryStream*>(user)->Read(data, static_cast<std::size_t>(size)));
-      },
-      [](void* user, int count) {
-        auto& file = *static_cast<fs::IBinaryStream*>(user);
-        if (!file.SeekCur(count)) file.SeekEnd(0);
-      },
-      [](void* user) -> int {
-        const auto& file = *static_cast<fs::IBinaryStream*>(user);
-        return file.Tell() >= file.Size();
-      }};
-  int width = 0, height = 0, channels = 0;
-  if (!stbi_info_from_callbacks(&read, &stream, &width, &height, &channels)) return {};
-  if (SwapsSides(orientation)) std::swap(width, height);
-  return {width, height};
 }
 
 }  // namespace

@@ -88,19 +88,43 @@ TEST(LooseAsset, PhotographsWithImpossibleTablesAreRefused) {
   WPTexImageParser parser(&assets.vfs());
   const std::string jpeg = OutputOf("convert -size 40x30 -seed 1 plasma:red-blue jpeg:-");
   // One more Huffman table, which the picture doesn't use, with 255 codes of each of the longest lengths.
-  const auto withCodes = [&](int lengths) {
+  const auto withCodes = [&](int lengths, const char* before) {
     const int codes = 255 * lengths, length = 2 + 17 + codes;
     const std::string table = std::string("\xff\xc4") + static_cast<char>(length >> 8) + static_cast<char>(length) +
                               '\x13' + std::string(16 - lengths, 0) + std::string(lengths, '\xff') +
                               std::string(codes, 0);
-    return std::string(jpeg).insert(jpeg.find("\xff\xda"), table);
+    return std::string(jpeg).insert(jpeg.find(before), table);
   };
-  assets.Write("photo.jpg", withCodes(1));
-  EXPECT_TRUE(parser.Parse("photo"));
-  for (const int lengths : {2, 8}) {
-    assets.Write("photo.jpg", withCodes(lengths));
-    EXPECT_FALSE(parser.Parse("photo")) << lengths;
+  // Who only asks for the size reads the tables before it; fill bytes may stand before any marker, also the first.
+  for (const char* before : {"\xff\xda", "\xff\xc0"}) {
+    for (const std::string fill : {"", "\xff"}) {
+      for (const int lengths : {1, 2, 8}) {
+        SCOPED_TRACE(::testing::PrintToString(std::tuple(before, fill, lengths)));
+        assets.Write("photo.jpg", fill + withCodes(lengths, before));
+        EXPECT_EQ(parser.Parse("photo") != nullptr, lengths == 1);
+        EXPECT_EQ(parser.ParseHeader("photo").textureWidth, lengths == 1 ? 40 : 0);
+      }
+    }
   }
+}
+
+TEST(LooseAsset, PhotographsAreMeasuredBehindMegabytesOfNotes) {
+  std::string jpeg = OutputOf("convert -size 40x30 xc:red jpeg:-");
+  for (int i = 0; i < 20; ++i) jpeg.insert(2, "\xff\xfe\xff\xff" + std::string(0xffff - 2, 'x'));
+  const testing::TestAssets assets({{"photo.jpg", WithOrientation(jpeg, 6)}});
+  const ImageHeader header = WPTexImageParser(&assets.vfs()).ParseHeader("photo");
+  EXPECT_EQ(std::pair(header.textureWidth, header.textureHeight), std::pair(30, 40));
+}
+
+TEST(LooseAsset, BitmapsMayBeginWithTheirTopRow) {
+  // 1 x -2 pixels of 24 bits: red, then blue.
+  const std::string head("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\1\0\0\0\xfe\xff\xff\xff\1\0\x18", 29);
+  const testing::TestAssets assets({{"shot.bmp", head + std::string(25, 0) + std::string("\0\0\xff\0\xff\0\0\0", 8)}});
+  WPTexImageParser parser(&assets.vfs());
+  EXPECT_EQ(parser.ParseHeader("shot").textureHeight, 2);
+  const auto image = parser.Parse("shot");
+  ASSERT_TRUE(image);
+  EXPECT_EQ(BytesOf(image->slots[0].levels[0]), std::string("\xff\0\0\xff\0\0\xff\xff", 8));
 }
 
 TEST(LooseAsset, WhatCannotBeShownIsLoggedOnce) {
