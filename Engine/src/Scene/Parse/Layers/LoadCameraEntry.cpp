@@ -67,9 +67,14 @@ void AddFlatShot(Scene& scene, const WPCameraObject& object, const std::string& 
   }
 }
 
+// The cameras of layers, shadows and reflections are replaced and removed while a shot would still point to them.
+bool ComesAndGoes(std::string_view camera) {
+  return camera.starts_with("__") || camera.starts_with("layer_composite_camera_");
+}
+
 SceneCamera& CameraOf(Scene& scene, const std::string& name, const std::shared_ptr<SceneNode>& node, double fov) {
   SceneCamera& global = *scene.cameras.at("global_perspective");
-  if (name.empty() || name == "default") return global;
+  if (name.empty() || name == "default" || ComesAndGoes(name)) return global;
   std::shared_ptr<SceneCamera>& camera = scene.cameras[name];
   if (!camera) {
     camera = std::make_shared<SceneCamera>(global);

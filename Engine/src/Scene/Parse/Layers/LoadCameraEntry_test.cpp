@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "Scene/Lighting/PlanarReflection.h"
+#include "Scene/Lighting/ShadowPlanning.h"
 #include "Scene/Parse/TestWallpaper.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud {
 namespace {
@@ -22,6 +25,13 @@ TEST(LoadCameraEntry, ACameraLooksIntoTheScene) {
   EXPECT_EQ(scene->mainCamera, scene->cameras.at("side").get());
   EXPECT_EQ(scene->mainCamera->projection.fov, 60);
   EXPECT_EQ(scene->mainCamera->GetPosition(), (Vector3d{4, 5, 6}));
+}
+
+TEST(LoadCameraEntry, NoShotLooksThroughACameraThatTheEngineReplaces) {
+  for (const std::string& name : {LayerCompositeCamera(2), ShadowCameraKey(0, 0), std::string(kReflectionCamera)}) {
+    const auto scene = See("null", R"({"id": 1, "camera": ")" + name + R"("})");
+    EXPECT_EQ(scene->mainCamera, scene->cameras.at("global_perspective").get()) << name;
+  }
 }
 
 TEST(LoadCameraEntry, AFlatSceneIsSeenAroundTheCamera) {
