@@ -4,6 +4,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/TestWallpaper.h"
 #include "Scene/SceneLight.h"
+#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
@@ -44,6 +45,20 @@ TEST(LoadLightEntry, SettingsFollowWhatDrivesThem) {
   scene->runtime->properties->ApplyProjectProperties(lamps.properties);
   scene->runtime->Tick(0.016);
   EXPECT_EQ(light.radius, 4);
+}
+
+TEST(LoadLightEntry, LightsOfOneNameEachGoWhereTheirOwnSettingsSay) {
+  Lamps lamps;
+  lamps.properties = {{"place", RuntimeScalarValue::String("1 2 3")}, {"on", RuntimeScalarValue::Bool(true)}};
+  const auto scene = lamps.Light(R"(
+      {"id": 1, "name": "Lamp", "light": "lpoint", "origin": {"user": "place"}, "visible": {"user": "on"}},
+      {"id": 2, "name": "Lamp", "light": "lpoint", "origin": "7 7 7", "visible": {"user": "on"}})");
+  lamps.properties = {{"place", RuntimeScalarValue::String("4 5 6")}, {"on", RuntimeScalarValue::Bool(false)}};
+  scene->runtime->properties->ApplyProjectProperties(lamps.properties);
+  scene->runtime->Tick(0.016);
+  EXPECT_EQ(scene->lights.at(0)->node->Translate(), (Vector3f{4, 5, 6}));
+  EXPECT_EQ(scene->lights.at(1)->node->Translate(), (Vector3f{7, 7, 7}));
+  for (const auto& light : scene->lights) EXPECT_FALSE(light->node->visible);
 }
 
 TEST(LoadLightEntry, ALightThatLeavesTheFogIsTakenOutOnce) {

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 namespace {
@@ -75,7 +76,12 @@ void ChooseMode(const json& object, bool isParent, const LayerDemand& demand, En
   }
 }
 
-// Lights don't count: they may share their name with one another.
+// The node of a hidden layer, which is only there for its children.
+bool StandsIn(const EntryPlan& plan) {
+  return plan.mode == EntryMode::NodeOnly && plan.kind != EntryKind::Plain && plan.kind != EntryKind::Shape;
+}
+
+// Lights and stand-ins don't count: no other layer loses its name to them.
 struct NameCounts {
   std::unordered_map<std::string_view, int> texts, others;
 
@@ -93,7 +99,7 @@ NameCounts CountNames(const json& objects, const std::vector<EntryPlan>& plans) 
     if (plan.mode == EntryMode::Skip || plan.kind == EntryKind::Light || name.empty()) continue;
     if (plan.kind == EntryKind::Text)
       ++counts.texts[name];
-    else if (plan.mode == EntryMode::Build || plan.kind == EntryKind::Plain || plan.kind == EntryKind::Shape)
+    else if (!StandsIn(plan))
       ++counts.others[name];
   }
   return counts;
@@ -112,6 +118,20 @@ std::string LayerName(std::string_view authored, const EntryPlan& plan, std::siz
       if (!authored.empty() && others <= 1) return std::string(authored);
       // Sounds alone are built without an id.
       return plan.id != 0 ? "__we_layer_" + id : "__we_layer_s" + std::to_string(index);
+  }
+}
+
+// Bindings and scripts find their node by its layer's name, so that of two layers with one name the first would move
+// the second. The last one that is built keeps the name.
+void TellNamesakesApart(std::vector<EntryPlan>& plans) {
+  StringSet taken;
+  for (const bool standIns : {false, true}) {
+    for (std::size_t i = plans.size(); i-- > 0;) {
+      EntryPlan& plan = plans[i];
+      if (plan.mode == EntryMode::Skip || StandsIn(plan) != standIns || taken.insert(plan.name).second) continue;
+      plan.name = LayerName({}, plan, i, {});
+      while (!taken.insert(plan.name).second) plan.name += "_" + std::to_string(i);
+    }
   }
 }
 
@@ -172,6 +192,7 @@ std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& deman
   const NameCounts counts = CountNames(objects, plans);
   for (std::size_t i = 0; i < plans.size(); ++i)
     if (plans[i].mode != EntryMode::Skip) plans[i].name = LayerName(NameOf(objects[i]), plans[i], i, counts);
+  TellNamesakesApart(plans);
   return plans;
 }
 

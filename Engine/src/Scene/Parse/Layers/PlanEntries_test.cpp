@@ -58,8 +58,19 @@ TEST(PlanEntries, GivesLayersNamesThatScriptsCanTellApart) {
       {"id": 4.5, "name": "a", "sound": ["s"]}, {"id": 8.0, "image": "m"}, {"id": "9", "name": "d", "image": "m"}])");
   std::vector<std::string> names;
   for (const EntryPlan& plan : PlanEntries(objects, {})) names.push_back(plan.name);
-  EXPECT_THAT(names, ::testing::ElementsAre("__we_layer_1", "__we_layer_2", "__we_light_3", "b", "b", "__we_text_6",
-                                            "c", "__we_layer_s7", "__we_layer_8", ""));
+  EXPECT_THAT(names, ::testing::ElementsAre("__we_layer_1", "__we_layer_2", "__we_light_3", "__we_light_4", "b",
+                                            "__we_text_6", "c", "__we_layer_s7", "__we_layer_8", ""));
+}
+
+TEST(PlanEntries, NoTwoLayersShareAName) {
+  const json objects = json::parse(R"([
+      {"id": 1, "name": "a", "image": "m"}, {"id": 2, "name": "a", "image": "m", "visible": false},
+      {"id": 3, "name": "b", "text": "t", "parent": 2}, {"id": 4, "name": "b", "image": "m", "visible": false},
+      {"id": 5, "parent": 4}, {"id": 5}, {"light": "lspot"}, {"light": "lspot"}])");
+  std::vector<std::string> names;
+  for (const EntryPlan& plan : PlanEntries(objects, {})) names.push_back(plan.name);
+  EXPECT_THAT(names, ::testing::ElementsAre("a", "__we_layer_2", "b", "__we_layer_4", "__we_layer_5_4", "__we_layer_5",
+                                            "__we_light_0_6", "__we_light_0"));
 }
 
 TEST(ScriptLiterals, AreWhatStandsBetweenQuotes) {
