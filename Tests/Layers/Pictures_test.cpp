@@ -164,5 +164,17 @@ TEST(SpriteSheets, GoOnOrStayWhereTheyAreWhileLayersComeAndGo) {
   }
 }
 
+TEST(HiddenLayers, ThatDrawForOneAnotherLeaveTheClearColour) {
+  const zadaradud::testing::LogCapture quiet;
+  const std::string blue = R"({"clearcolor": "0 0 1"})";
+  const Sketch empty("[]", blue);
+  const Sketch hidden("[" + card(1, R"("visible": false)") + "," +
+                          card(2, R"("visible": {"value": false, "user": "absent"}, "dependencies": [1])") + "]",
+                      blue);
+  const Picture expected = Player(showOf(empty)).picture();
+  ASSERT_GT(expected.width, 0);
+  EXPECT_EQ(largestDifference(Player(showOf(hidden)).picture(), expected), 0);
+}
+
 }  // namespace
 }  // namespace wallpapers

@@ -45,7 +45,11 @@ void ClearSceneBeforeAnEarlyRead(const Scene& scene, std::vector<ScenePassDescri
   const auto reads = [&](const ScenePassDescription& pass) { return Reads(pass, clear.target); };
   const auto first = std::ranges::find_if(
       passes, [&](const ScenePassDescription& pass) { return reads(pass) || pass.target == clear.target; });
-  const bool readFirst = first != passes.end() && reads(*first);
+  if (first == passes.end()) {  // only hidden layers draw, for one another: the screen is the first to read it
+    if (scene.clearEnabled) passes.insert(passes.begin(), std::move(clear));
+    return;
+  }
+  const bool readFirst = reads(*first);
 
   // Layers may change places while the scene runs. Then the clear is always there, and runs when it is needed.
   if (std::ranges::any_of(passes, [](const ScenePassDescription& pass) { return pass.owner != nullptr; })) {
