@@ -108,8 +108,10 @@ void FindParticleDependencies(ParseContext& ctx) {
 
 LayerDemand FindDemand(const ParseContext& ctx, const json& withMaterials, const LayerObjectIndex& index,
                        const ScriptSources& scripts) {
-  return {ctx.dependencyIds, CollectReachableLayerIds(withMaterials, index, ctx.vfs),
-          DeclaresReflectionTexture(withMaterials), ReadScriptLiterals(scripts)};
+  LayerDemand demand{ctx.dependencyIds, {}, DeclaresReflectionTexture(withMaterials), ReadScriptLiterals(scripts)};
+  demand.reachableIds = CollectReachableLayerIds(withMaterials, index, ctx.vfs,
+                                                 [&demand](const json& object) { return MayShow(object, demand); });
+  return demand;
 }
 
 void NoteWhatObjectsUse(ParseContext& ctx, const std::vector<LayerTextureRef>& references,

@@ -6,6 +6,7 @@
 #include <nlohmann/json.hpp>
 #include <random>
 
+#include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/PostProcessing/ColourOptions.h"
@@ -106,6 +107,26 @@ TEST(WPSceneParser, OneBrokenObjectCostsOnlyItself) {
   ASSERT_EQ(scene->missingFiles.size(), 1u);
   EXPECT_EQ(scene->missingFiles[0].objectId, 11);
   EXPECT_EQ(scene->missingFiles[0].layer, "Torn");
+}
+
+TEST(WPSceneParser, AHiddenPictureIsBuiltForEveryLayerThatMayShowIt) {
+  const LogCapture quiet;
+  const std::pair<const char*, bool> readers[] = {
+      {R"("text": "t")", true},
+      {R"("shape": "quad")", true},
+      {R"("shape": "quad", "visible": false)", false},
+      {R"("image": "models/leaf.json", "visible": false)", false},
+      {R"("image": "models/leaf.json", "visible": false, "alpha": {"value": 1, "script": "let shown;"})", true},
+  };
+  for (const auto& [reader, built] : readers) {
+    TestWallpaper garden(kGarden);
+    const auto scene = garden.Parse(std::string(R"({"general": {"bloom": false, "camerafade": false}, "objects": [
+        {"id": 9, "name": "Source", "image": "models/leaf.json", "visible": false},
+        {"id": 2, "effects": [{"file": "effects/copy.json",
+                               "passes": [{"textures": [null, "_rt_imageLayerComposite_9_a"]}]}], )") +
+                                    reader + "}]}");
+    EXPECT_EQ(scene->runtime->nodes->HasNodeNamed("Source"), built) << reader;
+  }
 }
 
 TEST(WPSceneParser, NamesAnObjectThatHasNoId) {

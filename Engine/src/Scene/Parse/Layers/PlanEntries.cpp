@@ -172,6 +172,12 @@ bool StaticallyHidden(const json& object) {
   return value.is_boolean() && !value.get<bool>();
 }
 
+bool MayShow(const json& object, const LayerDemand& demand) {
+  EntryPlan plan{.kind = ClassifyEntry(object), .id = EntryId(object)};
+  ChooseMode(object, false, demand, plan);
+  return plan.mode == EntryMode::Build || (plan.kind == EntryKind::Shape && !StaticallyHidden(object));
+}
+
 std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& demand) {
   const std::unordered_set<std::int32_t> parents = ParentIds(objects);
   std::vector<EntryPlan> plans(objects.size());

@@ -26,10 +26,13 @@ bool StaticallyHidden(const nlohmann::json& object);
 // Who needs a layer although it is hidden.
 struct LayerDemand {
   std::unordered_set<std::int32_t> dependencyIds;  // particles come from it or collide with it
-  std::unordered_set<std::int32_t> reachableIds;   // a visible picture shows it
+  std::unordered_set<std::int32_t> reachableIds;   // a layer that may be seen shows it
   bool reflectionDeclared = false;                 // some material mirrors the scene's models
   ScriptLiteralSet scripts;
 };
+
+// Whether the object is built, so that it is seen or a script can show it.
+bool MayShow(const nlohmann::json& object, const LayerDemand& demand);
 
 // One plan per object, in the document's order.
 std::vector<EntryPlan> PlanEntries(const nlohmann::json& objects, const LayerDemand& demand);

@@ -145,7 +145,8 @@ std::vector<LayerTextureRef> CollectLayerTextureRefs(const nlohmann::json& objec
 }
 
 std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& objects, const LayerObjectIndex& index,
-                                                          const fs::VFS* vfs) {
+                                                          const fs::VFS* vfs,
+                                                          const std::function<bool(const nlohmann::json&)>& mayShow) {
   // Objects may share an id, thousands of them in a damaged document, so each reference is followed only once.
   struct References {
     std::vector<std::int32_t> layers;
@@ -169,7 +170,7 @@ std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& 
       refs.clear();
       TextureHarvest(index, vfs, refs).Gather(object, id);
       for (const LayerTextureRef& ref : refs) edges[id].layers.push_back(ref.layer);
-      if (IsVisibleImage(object)) follow(id);
+      if (IsVisibleImage(object) || (!refs.empty() && mayShow && mayShow(object))) follow(id);
     }
   }
 

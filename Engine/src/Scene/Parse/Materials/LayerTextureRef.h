@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <string>
@@ -35,7 +36,6 @@ struct LayerTextureResolution {
 
 // The layer of a composite target's name; nothing for any other name.
 std::optional<std::int32_t> ParseImageLayerCompositeId(std::string_view name, LayerCompositeSlot* slot = nullptr);
-inline bool IsImageLayerCompositeName(std::string_view name) { return ParseImageLayerCompositeId(name).has_value(); }
 
 // Whether an effect of the layer reads what the layer's effect before it has drawn.
 bool IsOwnEffectChainInput(std::string_view name, std::int32_t layerId);
@@ -48,9 +48,10 @@ LayerTextureResolution ResolveLayerTextureName(std::string name, const LayerObje
 std::vector<LayerTextureRef> CollectLayerTextureRefs(const nlohmann::json& objects, const LayerObjectIndex& index,
                                                      const fs::VFS* vfs);
 
-// The layers that visible images need, directly or through others.
-std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& objects, const LayerObjectIndex& index,
-                                                          const fs::VFS* vfs);
+// The layers that visible images need, directly or through others, and those of the objects that `mayShow` picks.
+std::unordered_set<std::int32_t> CollectReachableLayerIds(
+    const nlohmann::json& objects, const LayerObjectIndex& index, const fs::VFS* vfs,
+    const std::function<bool(const nlohmann::json& object)>& mayShow = {});
 
 // What is wrong with the first faulty reference; empty when all are sound.
 std::string ClassifyLayerTextureReferences(const std::vector<LayerTextureRef>& refs, const LayerObjectIndex& index);

@@ -39,7 +39,7 @@ TEST(LayerTextureRef, CompositeNamesCarryALayerAndASlot) {
     EXPECT_EQ(ParseImageLayerCompositeId(prefix + each.rest, &slot), each.id) << each.rest.substr(0, 20);
     EXPECT_EQ(slot, each.slot);
   }
-  EXPECT_FALSE(IsImageLayerCompositeName("x" + prefix + "12"));
+  EXPECT_FALSE(ParseImageLayerCompositeId("x" + prefix + "12"));
   EXPECT_TRUE(IsOwnEffectChainInput(prefix + "12_a", 12));
   EXPECT_FALSE(IsOwnEffectChainInput(prefix + "0", 0));
 }
