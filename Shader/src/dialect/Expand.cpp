@@ -17,6 +17,8 @@ using lexer::Token;
 using lexer::TokenKind;
 
 constexpr std::size_t kTokenLimit = 1'000'000;
+// A single token can be megabytes long.
+constexpr std::size_t kByteLimit = 32 << 20;
 // Tokens looked at for argument lists, and names looked at in hide sets: work that need not produce anything.
 constexpr std::size_t kSearchLimit = 50'000'000;
 constexpr int kDepthLimit = 64;
@@ -210,8 +212,8 @@ class Expander {
     for (std::size_t i = macro.body.size(); i-- > 0;) {
       const BodyToken& body = macro.body[i];
       const bool is_argument = body.parameter != kNoParameter;
-      queued_ += is_argument ? arguments[body.parameter].tokens.size() : 1;
-      if (queued_ > kTokenLimit) return too_large(name.token);
+      if (!may_queue(is_argument ? arguments[body.parameter].tokens : std::span(&body.token, 1)))
+        return too_large(name.token);
       if (!is_argument) {
         Token token = body.token;
         token.start = name.token.start;
@@ -226,6 +228,12 @@ class Expander {
       }
     }
     return std::nullopt;
+  }
+
+  bool may_queue(std::span<const Token> tokens) {
+    queued_ += tokens.size();
+    for (const Token& token : tokens) queued_bytes_ += token.text.size();
+    return queued_ <= kTokenLimit && queued_bytes_ <= kByteLimit;
   }
 
   // Whether the line was for the expander and is thereby done.
@@ -294,9 +302,10 @@ class Expander {
   TextMap<Macro> macros_;
   HideSets hide_sets_;
   std::vector<std::unique_ptr<const std::string>> joined_bodies_;
-  std::size_t queued_ = 0;    // all tokens that were ever to be read
-  std::size_t searched_ = 0;  // tokens looked at for argument lists
-  int depth_ = 0;             // calls whose arguments are being expanded
+  std::size_t queued_ = 0;        // all tokens that were ever to be read
+  std::size_t queued_bytes_ = 0;  // of those that came out of macros
+  std::size_t searched_ = 0;      // tokens looked at for argument lists
+  int depth_ = 0;                 // calls whose arguments are being expanded
 };
 
 }  // namespace

@@ -90,6 +90,8 @@ TEST(Expand, HostileTextsEndSoon) {
       {"a long parameter, used often",
        "#define F(x) " + repeated(100'000, "x ") + "\nF(" + repeated(100'000, "1 ") + ")",
        "macro expansion is too large"},
+      {"a long token, used often", "#define L " + std::string(100'000, '1') + "\n" + repeated(1000, "L "),
+       "macro expansion is too large"},
       {"calls without an end", "#define F(x) x\n" + repeated(300'000, "F( "), "macro expansion is too large"},
       {"nested calls with too few arguments", "#define F(a, b) a\n" + repeated(100'000, "F(") + repeated(100'000, ")"),
        "macro expansion is too large"},

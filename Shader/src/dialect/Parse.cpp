@@ -53,6 +53,17 @@ Result<std::vector<std::uint32_t>, ParseError> match_brackets(std::span<const To
   return closers;
 }
 
+// The shader-language library takes no longer name. The converter writes a name many times where the shader has it
+// once.
+std::optional<ParseError> find_long_name(std::span<const Token> tokens) {
+  constexpr std::size_t kLongestName = 1024;
+  for (const Token& token : tokens)
+    if (token.text.size() > kLongestName && token.is(TokenKind::Ident))
+      return ParseError{"a name is longer than " + std::to_string(kLongestName) + " characters", token.start,
+                        token.end};
+  return std::nullopt;
+}
+
 bool is_interface_word(const Qualifier& qualifier) {
   return std::ranges::any_of(std::initializer_list<std::string_view>{"in", "out", "uniform", "varying", "attribute"},
                              [&](std::string_view word) { return qualifier.is_word(word); });
@@ -70,6 +81,7 @@ bool is_param_word(const Token& token) {
 Result<Module, ParseError> parse(std::span<const Token> tokens) {
   auto closers = match_brackets(tokens);
   if (!closers) return std::move(closers).error();
+  if (auto error = find_long_name(tokens)) return *std::move(error);
   return Parser(tokens, *std::move(closers)).module();
 }
 
@@ -139,7 +151,7 @@ std::optional<BlockDecl> Parser::interface_block(std::vector<Qualifier> quals, s
     block.fields.push_back(*std::move(field));
   }
   if (peek().is(TokenKind::Ident)) {
-    auto instances = declarators();
+    auto instances = declarators(pos_);
     if (!instances) return std::nullopt;
     block.instance = std::move(instances->front());
   }
@@ -202,7 +214,7 @@ std::optional<Param> Parser::param() {
 
 std::optional<VarDecl> Parser::global(std::vector<Qualifier> quals, TypeRef ty, std::size_t first) {
   const bool is_interface = std::ranges::any_of(quals, is_interface_word);
-  auto names = declarators(is_interface, first);
+  auto names = declarators(first, is_interface);
   if (!names || !accept(TokenKind::Semi)) return std::nullopt;
   return VarDecl{std::move(quals), std::move(ty), *std::move(names), span_from(first)};
 }

@@ -20,8 +20,8 @@ struct ParseError {
   std::uint32_t end = 0;
 };
 
-// Fails only for unbalanced brackets, and for an interface variable whose name is followed by anything but components
-// (`varying vec2 v_Coord.xy;` is fine). The tree keeps no view of the tokens. Any thread.
+// Fails only for unbalanced brackets, for a name of absurd length, and for an interface variable whose name is followed
+// by anything but components (`varying vec2 v_Coord.xy;` is fine). The tree keeps no view of the tokens. Any thread.
 Result<ast::Module, ParseError> parse(std::span<const lexer::Token> tokens);
 
 }  // namespace xlat::dialect::parse

@@ -92,13 +92,15 @@ std::optional<TypeRef> Parser::type_ref() {
   return type;
 }
 
-std::optional<std::vector<Declarator>> Parser::declarators(bool check_suffix, std::size_t item_start) {
+std::optional<std::vector<Declarator>> Parser::declarators(std::size_t first, bool check_suffix) {
+  const std::size_t first_name = pos_;
   std::vector<Declarator> declarators;
   do {
+    if (!declarators.empty() && !may_repeat(first, first_name)) return std::nullopt;
     const Token& name = peek();
     if (!name.is(TokenKind::Ident)) return std::nullopt;
     ++pos_;
-    if (check_suffix && !drop_suffix(item_start)) return std::nullopt;
+    if (check_suffix && !drop_suffix(first)) return std::nullopt;
     Declarator& declarator = declarators.emplace_back();
     declarator.name = name.text;
     declarator.span = {name.start, name.end};
@@ -109,6 +111,12 @@ std::optional<std::vector<Declarator>> Parser::declarators(bool check_suffix, st
     }
   } while (accept(TokenKind::Comma));
   return declarators;
+}
+
+// A declaration may be split into one for each name, each with all of these tokens. Too much of that is unreadable.
+bool Parser::may_repeat(std::size_t first, std::size_t end) {
+  for (std::size_t i = first; i < end; ++i) repeated_ += tokens_[i].text.size();
+  return repeated_ <= kMaxRepeated;
 }
 
 bool Parser::drop_suffix(std::size_t item_start) {
@@ -133,7 +141,7 @@ std::optional<VarDecl> Parser::field_decl() {
   auto quals = qualifiers(true);
   auto type = type_ref();
   if (!type) return std::nullopt;
-  auto names = declarators();
+  auto names = declarators(first);
   if (!names || !accept(TokenKind::Semi)) return std::nullopt;
   return VarDecl{std::move(quals), *std::move(type), *std::move(names), span_from(first)};
 }
@@ -152,7 +160,7 @@ std::optional<StructDef> Parser::struct_def(std::vector<Qualifier> quals) {
     def.fields.push_back(*std::move(field));
   }
   if (peek().is(TokenKind::Ident)) {
-    auto names = declarators();
+    auto names = declarators(pos_);
     if (!names) return std::nullopt;
     def.declarators = *std::move(names);
   }

@@ -138,7 +138,7 @@ std::optional<VarDecl> Parser::local_decl() {
   auto quals = qualifiers(false);
   auto type = type_ref();
   if (!type) return std::nullopt;
-  auto names = declarators();
+  auto names = declarators(first);
   if (!names) return std::nullopt;
   return VarDecl{std::move(quals), *std::move(type), *std::move(names), span_from(first)};
 }

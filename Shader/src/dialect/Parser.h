@@ -43,9 +43,10 @@ class Parser {
   ast::Qualifier layout();
   bool at_qualifier_word(bool allow_sample) const;
   std::optional<ast::TypeRef> type_ref();
-  // With `check_suffix`, as for interface variables, components after a name are dropped, and anything else there is an
-  // error about the item that starts at `item_start`.
-  std::optional<std::vector<ast::Declarator>> declarators(bool check_suffix = false, std::size_t item_start = 0);
+  // The names behind the qualifiers and the type that begin at the token `first`. With `check_suffix`, as for interface
+  // variables, components after a name are dropped, and anything else there is an error about the whole declaration.
+  std::optional<std::vector<ast::Declarator>> declarators(std::size_t first, bool check_suffix = false);
+  bool may_repeat(std::size_t first, std::size_t end);
   bool drop_suffix(std::size_t item_start);
   std::optional<ast::VarDecl> field_decl();
   std::optional<ast::StructDef> struct_def(std::vector<ast::Qualifier> quals);
@@ -124,12 +125,14 @@ class Parser {
   static constexpr std::uint32_t kMaxNesting = 128;
   static constexpr std::uint32_t kMaxDepth = 256;
   static constexpr std::size_t kMaxDims = 32;
+  static constexpr std::size_t kMaxRepeated = 1 << 20;
   static constexpr lexer::Token kEnd{{}, 0, 0, static_cast<lexer::TokenKind>(0xFF), 0};
 
   std::span<const lexer::Token> tokens_;
   std::vector<std::uint32_t> closers_;
   std::size_t pos_ = 0;
   std::uint32_t nesting_ = 0;
+  std::size_t repeated_ = 0;  // bytes of qualifiers and types, once for each further name that shares them
   // Set when raw text ran past the end of its own block. The whole item then becomes raw text at once.
   bool overran_ = false;
   std::optional<ParseError> error_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "base/Names.h"
@@ -70,19 +71,23 @@ class Rewriter {
   // The names that are declared while it lives hide global ones until it ends.
   class Scope {
    public:
-    explicit Scope(Rewriter& rewriter) : hidden_(rewriter.hidden_), outer_(hidden_.size()) {}
-    ~Scope() { hidden_.resize(outer_); }
+    explicit Scope(Rewriter& rewriter) : rewriter_(rewriter), outer_(rewriter.hiding_order_.size()) {}
+    ~Scope() {
+      for (auto& order = rewriter_.hiding_order_; order.size() > outer_; order.pop_back())
+        rewriter_.hidden_.erase(order.back());
+    }
     Scope(const Scope&) = delete;
     Scope& operator=(const Scope&) = delete;
 
    private:
-    std::vector<const Global*>& hidden_;
+    Rewriter& rewriter_;
     const std::size_t outer_;
   };
 
   // Only what is global and special can be hidden; of other names nothing is kept.
   void hide(std::string_view name) {
-    if (const auto global = globals_.find(name); global != globals_.end()) hidden_.push_back(&global->second);
+    const auto global = globals_.find(name);
+    if (global != globals_.end() && hidden_.insert(&global->second).second) hiding_order_.push_back(&global->second);
   }
 
   // What an identifier stands for; null for anything without a meaning of its own here.
@@ -92,7 +97,7 @@ class Rewriter {
     const auto found = ident ? globals_.find(ident->text) : globals_.end();
     if (found == globals_.end()) return nullptr;
     auto* kind = std::get_if<Kind>(&found->second);
-    return kind && std::ranges::find(hidden_, &found->second) == hidden_.end() ? kind : nullptr;
+    return kind && !hidden_.contains(&found->second) ? kind : nullptr;
   }
 
   void fail(LegalizeError error) {
@@ -322,7 +327,8 @@ class Rewriter {
 
   Globals& globals_;
   const request::StageKind stage_;
-  std::vector<const Global*> hidden_;
+  std::unordered_set<const Global*> hidden_;
+  std::vector<const Global*> hiding_order_;
   std::uint32_t elements_ = 0;  // written out so far
 };
 

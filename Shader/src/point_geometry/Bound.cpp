@@ -72,12 +72,13 @@ std::optional<std::size_t> closing(const std::vector<Token>& tokens, std::size_t
   return std::nullopt;
 }
 
+bool has_arguments(std::span<const Token> attribute) {
+  return attribute.size() >= 5 && attribute[2].is(Operator::LParen) &&
+         attribute[attribute.size() - 2].is(Operator::RParen);
+}
+
 // The expression in the parentheses of the attribute.
 Result<std::optional<Expr>, LoweringError> parse_bound(const std::vector<Token>& attribute) {
-  const LoweringError malformed{"point geometry needs one maxvertexcount expression"};
-  if (attribute.size() < 5 || !attribute[2].is(Operator::LParen) ||
-      !attribute[attribute.size() - 2].is(Operator::RParen))
-    return malformed;
   std::string text = "const int zv_bound =";
   for (const Token& token : std::span(attribute).subspan(3, attribute.size() - 5)) (text += ' ') += token.text;
   text += ';';
@@ -97,7 +98,8 @@ Result<std::optional<Expr>, LoweringError> take_bound(std::vector<Token>& tokens
     if (!tokens[i].is(Operator::LBracket) || !is_word(tokens[i + 1], "maxvertexcount")) continue;
     const auto end = closing(tokens, i);
     if (!end) return LoweringError{"unclosed maxvertexcount attribute"};
-    if (!attribute.empty()) return LoweringError{"point geometry needs one maxvertexcount expression"};
+    if (!attribute.empty() || !has_arguments(std::span(tokens).subspan(i, *end + 1 - i)))
+      return LoweringError{"point geometry needs one maxvertexcount expression"};
     if (*end + 2 >= tokens.size() || !is_word(tokens[*end + 1], "void") || !is_word(tokens[*end + 2], "main"))
       return LoweringError{"maxvertexcount must describe the point geometry main entry"};
     const auto first = tokens.begin() + std::ptrdiff_t(i), last = tokens.begin() + std::ptrdiff_t(*end) + 1;

@@ -1,6 +1,7 @@
 #include "point_geometry/Interface.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "dialect/Ty.h"
 #include "point_geometry/Rename.h"
@@ -47,6 +48,7 @@ std::string Field::initial_value() const {
 Result<std::vector<Field>, LoweringError> interface_of(const dialect::ast::Module& stage,
                                                        std::initializer_list<std::string_view> words) {
   std::vector<Field> fields;
+  std::unordered_set<std::string_view> names;
   for (const dialect::ast::Item& item : stage.items) {
     if (const auto* block = item.as<dialect::ast::Item::Block>(); block && has_any(*block, words))
       return LoweringError{"point geometry interface blocks are not supported"};
@@ -56,8 +58,7 @@ Result<std::vector<Field>, LoweringError> interface_of(const dialect::ast::Modul
       const std::string shown = "point geometry interface `" + each.name + '`';
       if (!is_numeric(decl->ty) || !each.dims.empty())
         return LoweringError{shown + " must be a numeric scalar, vector, or matrix"};
-      if (std::ranges::find(fields, each.name, &Field::name) != fields.end())
-        return LoweringError{"duplicate " + shown};
+      if (!names.insert(each.name).second) return LoweringError{"duplicate " + shown};
       fields.push_back({each.name, decl->ty.name});
     }
   }

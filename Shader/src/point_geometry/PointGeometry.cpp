@@ -99,16 +99,12 @@ Failure drop_shared_uniforms(Module& geometry, const TextMap<std::string>& verte
   for (Item& item : geometry.items) {
     auto* decl = item.as<Item::Var>();
     if (!decl || !decl->has_word("uniform")) continue;
-    for (auto each = decl->declarators.begin(); each != decl->declarators.end();) {
-      const auto shared = vertex_uniforms.find(each->name);
-      if (shared == vertex_uniforms.end()) {
-        ++each;
-        continue;
-      }
-      if (shared->second != full_type(*decl, *each))
-        return LoweringError{"conflicting geometry uniform `" + each->name + '`'};
-      each = decl->declarators.erase(each);
+    for (const Declarator& each : decl->declarators) {
+      const auto shared = vertex_uniforms.find(each.name);
+      if (shared != vertex_uniforms.end() && shared->second != full_type(*decl, each))
+        return LoweringError{"conflicting geometry uniform `" + each.name + '`'};
     }
+    std::erase_if(decl->declarators, [&](const Declarator& each) { return vertex_uniforms.contains(each.name); });
   }
   std::erase_if(geometry.items, [](const Item& item) {
     const auto* decl = item.as<Item::Var>();
@@ -136,11 +132,13 @@ Result<Module, LoweringError> read_geometry(std::string_view text, std::uint32_t
 }
 
 Failure check_inputs(const std::vector<Field>& inputs, const std::vector<Field>& vertex_outputs) {
+  TextMap<std::string_view> types;
+  for (const Field& output : vertex_outputs) types.emplace(output.name, output.type);
   for (const Field& input : inputs) {
-    const auto output = std::ranges::find(vertex_outputs, input.name, &Field::name);
-    if (output == vertex_outputs.end())
+    const auto output = types.find(input.name);
+    if (output == types.end())
       return LoweringError{"geometry input `" + input.name + "` is not produced by the vertex stage"};
-    if (output->type != input.type)
+    if (output->second != input.type)
       return LoweringError{"geometry input `" + input.name + "` has a different type from the vertex output"};
   }
   return std::nullopt;

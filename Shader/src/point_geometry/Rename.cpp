@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -31,13 +32,16 @@ class Walk {
   // Names declared while one lives are forgotten with it.
   class Scope {
    public:
-    explicit Scope(std::vector<std::string>& locals) : locals_(locals), size_(locals.size()) {}
+    explicit Scope(Walk& walk) : walk_(walk), size_(walk.declaring_order_.size()) {}
     Scope(const Scope&) = delete;
     Scope& operator=(const Scope&) = delete;
-    ~Scope() { locals_.resize(size_); }
+    ~Scope() {
+      for (auto& order = walk_.declaring_order_; order.size() > size_; order.pop_back())
+        walk_.locals_.erase(order.back());
+    }
 
    private:
-    std::vector<std::string>& locals_;
+    Walk& walk_;
     const std::size_t size_;
   };
 
@@ -45,7 +49,11 @@ class Walk {
     if (!failure_) failure_ = std::move(reason);
   }
 
-  bool is_local(std::string_view name) const { return std::ranges::find(locals_, name) != locals_.end(); }
+  void declare(const std::string& name) {
+    if (locals_.insert(name).second) declaring_order_.push_back(name);
+  }
+
+  bool is_local(std::string_view name) const { return locals_.contains(name); }
 
   bool replace(std::string& name, const TextMap<std::string>& names) {
     const auto found = names.find(name);
@@ -110,7 +118,7 @@ class Walk {
     for (Declarator& each : declarators) {
       dims(each.dims);
       if (each.init) expression(*each.init);
-      locals_.push_back(each.name);
+      declare(each.name);
     }
   }
 
@@ -135,11 +143,11 @@ class Walk {
   void function(Function& function) {
     replace(function.name, renaming_.names);
     type(function.ret);
-    const Scope scope(locals_);
+    const Scope scope(*this);
     for (Param& param : function.params) {
       type(param.ty);
       dims(param.dims);
-      if (param.name) locals_.push_back(*param.name);
+      if (param.name) declare(*param.name);
     }
     if (function.body) statements(*function.body);
   }
@@ -150,14 +158,14 @@ class Walk {
 
   void scoped(Box<Stmt>& body) {
     if (!body) return;
-    const Scope scope(locals_);
+    const Scope scope(*this);
     statement(*body);
   }
 
   void statement(Stmt& stmt) {
     std::visit(Overloaded{
                    [&](Stmt::Block& block) {
-                     const Scope scope(locals_);
+                     const Scope scope(*this);
                      statements(block.body);
                    },
                    [&](Stmt::Group& group) { statements(group.body); },
@@ -176,7 +184,7 @@ class Walk {
                      scoped(branch.otherwise);
                    },
                    [&](Stmt::For& loop) {
-                     const Scope scope(locals_);
+                     const Scope scope(*this);
                      if (loop.init) statement(*loop.init);
                      if (loop.cond) expression(*loop.cond);
                      if (loop.step) expression(*loop.step);
@@ -192,7 +200,7 @@ class Walk {
                    },
                    [&](Stmt::Switch& choice) {
                      expression(choice.subject);
-                     const Scope scope(locals_);
+                     const Scope scope(*this);
                      statements(choice.body);
                    },
                    [&](Stmt::Case& label) { expression(label.value); },
@@ -229,7 +237,8 @@ class Walk {
   }
 
   const Renaming& renaming_;
-  std::vector<std::string> locals_;
+  std::unordered_set<std::string, TextHash, std::equal_to<>> locals_;
+  std::vector<std::string> declaring_order_;
   std::optional<std::string> failure_;
 };
 

@@ -230,4 +230,29 @@ TEST(Convert, ReportsEverythingThatTheDialectRefuses) {
 }
 
 }  // namespace
+// The converter writes some things several times. A few more repetitions than these would then ask for gigabytes.
+TEST(Convert, ShortTextsStayShort) {
+  const auto repeated = [](int count, const std::string& text) {
+    std::string result;
+    while (count-- > 0) result += text;
+    return result;
+  };
+  const auto converted = [](const std::string& source) -> std::string {
+    auto parsed = parse_stage(request::StageKind::Fragment, source);
+    if (!parsed) return parsed.error().front().message;
+    return convert_parsed(request::StageKind::Fragment, *std::move(parsed), false, false)->glsl;
+  };
+  const std::string sources[] = {
+      "void main() { float x; " + repeated(16, "(") + "x" + repeated(16, " %= 2.0)") + "; }",
+      repeated(2000, "highp ") + "float a[1]" + repeated(2000, ", b") + ";",
+      "void main() { float[f(1" + repeated(1000, ", 1") + ")] a[1]" + repeated(1000, ", b") + "; }",
+  };
+  for (const std::string& source : sources)
+    EXPECT_LT(converted(source).size(), 3 * source.size()) << source.substr(0, 40);
+
+  const std::string name(1025, 'n');
+  EXPECT_EQ(converted("float " + name + "[1]; float f(float a[1]) { return a[0]; } float g = f(" + name + ");"),
+            "a name is longer than 1024 characters");
+}
+
 }  // namespace xlat::dialect::convert

@@ -207,7 +207,8 @@ Ty Expressions::assign(Expr& expr, ExprKind::Assign& assign) {
   }
   if (!target.is_numeric() || !value.is_numeric()) return target;
 
-  const auto operation = operation_of(assign.op);
+  // What is no variable stays for the GLSL compiler to refuse: written twice, assignments in it would double per level.
+  const auto operation = root_ident(*assign.target) ? operation_of(assign.op) : std::nullopt;
   if (const auto kind = operation ? computed_kind(*operation, target, value) : std::nullopt) {
     return put(assign_computed(*operation, *kind, {std::move(*assign.target), target},
                                {std::move(*assign.value), std::move(value)}, {expr.start, expr.end}),

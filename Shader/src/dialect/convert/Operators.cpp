@@ -59,8 +59,8 @@ bool is_written_vec2(const Expr& expr) {
   return ctor && ctor->type.name == "vec2" && ctor->type.dims.empty();
 }
 
-// `2.0` as `2`, or an empty text when the literal is no whole number written with a point.
-std::string_view whole_number(const Expr& expr) {
+// The value of a literal like `2.0`: a whole number, written with a point.
+std::optional<std::int64_t> whole_number(const Expr& expr) {
   const auto* literal = expr.peeled().as<ExprKind::Number>();
   if (!literal) return {};
   const std::string_view text = literal->text;
@@ -69,22 +69,20 @@ std::string_view whole_number(const Expr& expr) {
 
   std::string_view fraction = text.substr(point + 1);
   while (fraction.ends_with('f') || fraction.ends_with('F')) fraction.remove_suffix(1);
-  const std::string_view whole = text.substr(0, point);
-  const bool digits = std::all_of(whole.begin(), whole.end(), characters::is_digit);
-  if (fraction.find_first_not_of('0') != fraction.npos || !digits || !parse_int_literal(whole)) return {};
-  return whole;
+  if (fraction.find_first_not_of('0') != fraction.npos) return {};
+  return parse_int_literal(text.substr(0, point));
 }
 
 // A comparison of an integer with `2.0` stays one of integers, exact for all values.
 void match_kinds(T& real, T& integer) {
-  const std::string whole(whole_number(real.expr));
-  if (whole.empty()) {
+  const bool is_unsigned = integer.ty.kind == ScalarKind::Uint;
+  const auto whole = whole_number(real.expr);
+  if (!whole || *whole > (is_unsigned ? std::int64_t{UINT32_MAX} : INT32_MAX)) {
     integer = convert_kind(std::move(integer), ScalarKind::Float);
     return;
   }
   const Expr& literal = real.expr.peeled();
-  const std::string_view suffix = integer.ty.kind == ScalarKind::Uint ? "u" : "";
-  real = {Expr::number(whole + std::string(suffix), literal.start, literal.end), integer.ty};
+  real = {Expr::number(std::to_string(*whole) + (is_unsigned ? "u" : ""), literal.start, literal.end), integer.ty};
 }
 
 }  // namespace

@@ -80,6 +80,10 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"f4 % f2", "_zv_fmod(f4.xy, f2)", "vec2"},
 
       // Comparisons with a whole number stay exact.
+      {"i < 2147483648.0", "float(i) < 2147483648.0", "bool"},
+      {"u < 2147483648.0", "u < 2147483648u", "bool"},
+      {"u < 4294967296.0", "float(u) < 4294967296.0", "bool"},
+      {"i < 010.0", "i < 10", "bool"},
       {"i < 2.0", "i < 2", "bool"},
       {"u == 3.0f", "u == 3u", "bool"},
       {"1. > i", "1 > i", "bool"},
