@@ -1,8 +1,8 @@
 #include "backend/ReservedWords.h"
 
 #include <algorithm>
-#include <array>
-#include <cstdint>
+
+#include "base/NameFilter.h"
 
 namespace xlat::language {
 namespace {
@@ -44,21 +44,16 @@ constexpr std::string_view kWords[] = {
 };
 static_assert(std::ranges::is_sorted(kWords));
 
-// For each first character, a bit for every length that a word with it has. It clears most names at once.
-constexpr auto kLengths = [] {
-  std::array<std::uint32_t, 128> lengths{};
-  for (const std::string_view word : kWords) lengths[static_cast<std::size_t>(word.front())] |= 1u << word.size();
-  return lengths;
+constexpr auto kFilter = [] {
+  NameFilter filter;
+  for (const std::string_view word : kWords) filter.add(word);
+  return filter;
 }();
-
-bool may_be_word(std::string_view name) {
-  if (name.empty() || name.size() > 31) return false;
-  const auto first = static_cast<unsigned char>(name.front());
-  return first < kLengths.size() && (kLengths[first] >> name.size() & 1) != 0;
-}
 
 }  // namespace
 
-bool is_reserved_word(std::string_view name) { return may_be_word(name) && std::ranges::binary_search(kWords, name); }
+bool is_reserved_word(std::string_view name) {
+  return kFilter.may_hold(name) && std::ranges::binary_search(kWords, name);
+}
 
 }  // namespace xlat::language

@@ -72,9 +72,8 @@ void walk_fields(const std::vector<VarDecl>& fields, const Visit& visit) {
 TypeRef TypeRef::named(std::string_view name) { return {std::string(name), {}, {}}; }
 
 TypeRef TypeRef::of_word(std::string_view word) {
-  TypeRef type = named(ty::canonical_type_name(word));
-  if (type.name != word) type.written = word;
-  return type;
+  const ty::Spelling* spelling = ty::other_spelling(word);
+  return spelling ? TypeRef{std::string(spelling->canonical), {}, spelling->word.data()} : named(word);
 }
 
 std::uint32_t Expr::height() const {
@@ -104,7 +103,7 @@ Expr Expr::paren(Expr inner) {
   return {ExprKind::Paren{std::move(inner)}, span.start, span.end};
 }
 
-Expr Expr::binary(lexer::Operator op, Expr lhs, Expr rhs) {
+Expr Expr::binary(lexer::Operator op, Expr&& lhs, Expr&& rhs) {
   const Span span{std::min(lhs.start, rhs.start), std::max(lhs.end, rhs.end)};
   return {ExprKind::Binary{std::move(lhs), op, std::move(rhs)}, span.start, span.end};
 }

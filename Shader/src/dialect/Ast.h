@@ -87,15 +87,15 @@ Overloaded(F...) -> Overloaded<F...>;  // clang 14 needs it said
 using Dims = std::vector<std::optional<Expr>>;
 
 struct TypeRef {
-  std::string name;     // the canonical type word
-  Dims dims;            // those written after the type word itself
-  std::string written;  // the word in the source where it differs, for messages; never printed
+  std::string name;               // the canonical type word
+  Dims dims;                      // those written after the type word itself
+  const char* written = nullptr;  // the word in the source where it differs, for messages; never printed
 
   static TypeRef named(std::string_view name);
   // The same for a word of the source, which need not be canonical.
   static TypeRef of_word(std::string_view word);
 
-  const std::string& word() const { return written.empty() ? name : written; }
+  std::string_view word() const { return written ? std::string_view(written) : name; }
 };
 
 // Who is called.
@@ -208,7 +208,7 @@ struct Expr : Node<Expr> {
   static Expr number(std::string_view literal, std::uint32_t start, std::uint32_t end);
   // These take their range from their operands.
   static Expr paren(Expr inner);
-  static Expr binary(lexer::Operator op, Expr lhs, Expr rhs);
+  static Expr binary(lexer::Operator op, Expr&& lhs, Expr&& rhs);
   static Expr member(Expr base, std::string_view name);
 
   // The expression without any parentheses around it.

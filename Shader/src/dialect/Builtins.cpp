@@ -1,36 +1,17 @@
 #include "dialect/Builtins.h"
 
-#include <algorithm>
 #include <array>
+
+#include "base/NameTable.h"
 
 namespace xlat::dialect::builtins {
 namespace {
-
-// Rows by the length of their names. Most names that are looked up are in no table, and few share a length.
-template <class Row, std::size_t N>
-struct Table {
-  std::array<Row, N> rows;
-  std::array<std::uint8_t, 34> starts{};  // of the rows with a name of this length
-
-  explicit constexpr Table(std::array<Row, N> unsorted) : rows(unsorted) {
-    std::ranges::sort(rows, {}, [](const Row& row) { return row.name.size(); });
-    for (const Row& row : rows)
-      for (std::size_t longer = row.name.size() + 1; longer < starts.size(); ++longer) ++starts[longer];
-  }
-
-  const Row* find(std::string_view name) const {
-    if (name.size() + 1 >= starts.size()) return nullptr;
-    for (std::size_t row = starts[name.size()]; row < starts[name.size() + 1]; ++row)
-      if (rows[row].name == name) return &rows[row];
-    return nullptr;
-  }
-};
 
 struct Name {
   std::string_view name;
 };
 
-constexpr auto kDialectCalls = Table(std::to_array<Name>({
+constexpr auto kDialectCalls = NameTable(std::to_array<Name>({
     {"mul"},
     {"ddx"},
     {"ddy"},
@@ -75,7 +56,7 @@ struct Refusal {
   std::string_view replacement = {};
 };
 
-constexpr auto kRefused = Table(std::to_array<Refusal>({
+constexpr auto kRefused = NameTable(std::to_array<Refusal>({
     {"texture", "texSample2D"},
     {"texture2D", "texSample2D"},
     {"tex2D", "texSample2D"},
@@ -123,7 +104,7 @@ constexpr auto kRefused = Table(std::to_array<Refusal>({
 }));
 
 // The other functions of GLSL that a shader may define for itself.
-constexpr auto kOtherFunctions = Table(std::to_array<Name>({
+constexpr auto kOtherFunctions = NameTable(std::to_array<Name>({
     {"bitfieldExtract"},
     {"bitfieldInsert"},
     {"bitfieldReverse"},
@@ -142,7 +123,7 @@ struct Variable {
   std::string_view type;
 };
 
-constexpr auto kVariables = Table(std::to_array<Variable>({
+constexpr auto kVariables = NameTable(std::to_array<Variable>({
     {"gl_Position", "vec4"},
     {"gl_FragCoord", "vec4"},
     {"gl_FragColor", "vec4"},
@@ -161,7 +142,7 @@ struct Classed {
   Class value;
 };
 
-constexpr auto kClasses = Table(std::to_array<Classed>({
+constexpr auto kClasses = NameTable(std::to_array<Classed>({
     {"sin", Class::OneFloating},
     {"cos", Class::OneFloating},
     {"tan", Class::OneFloating},

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "base/NameFilter.h"
 #include "base/TextMap.h"
 #include "dialect/HideSets.h"
 #include "source/Characters.h"
@@ -55,6 +56,15 @@ class Queue {
   // Several tokens are put back from the last to the first.
   void put_back(const Token& token, HideSets::Set hidden) { put_back_.push_back({token, hidden}); }
 
+  // Takes the tokens of the text up to the first one that `stops`; none while some are put back.
+  template <class Stops>
+  std::span<const Token> take_until(Stops stops) {
+    if (!put_back_.empty()) return {};
+    const std::span<const Token> taken(text_.begin(), std::ranges::find_if(text_, stops));
+    text_ = text_.subspan(taken.size());
+    return taken;
+  }
+
   Queue part(std::size_t first, std::size_t end) const {
     Queue result({});
     result.put_back_.reserve(end - first);
@@ -79,6 +89,11 @@ struct Output {
   void push(const QueuedToken& queued) {
     tokens.push_back(queued.token);
     hidden.push_back(queued.hidden);
+  }
+
+  void append(std::span<const Token> plain) {
+    tokens.insert(tokens.end(), plain.begin(), plain.end());
+    hidden.resize(tokens.size(), HideSets::kEmpty);
   }
 };
 
@@ -111,8 +126,8 @@ class Expander {
     if (tokens.size() > kTokenLimit) return too_large(tokens[kTokenLimit]);
     queued_ = tokens.size();
     Output output;
-    output.tokens.reserve(tokens.size());
-    output.hidden.reserve(tokens.size());
+    output.tokens.reserve(tokens.size() + tokens.size() / 4);
+    output.hidden.reserve(output.tokens.capacity());
     if (Failure failure = expand(Queue(tokens), true, output)) return std::move(*failure);
     return Expansion{std::move(output.tokens), std::move(joined_bodies_)};
   }
@@ -123,7 +138,11 @@ class Expander {
   bool searched_too_much() const { return searched_ + hide_sets_.work() > kSearchLimit; }
 
   Failure expand(Queue queue, bool directives, Output& output) {
-    while (!queue.empty()) {
+    while (true) {
+      // Most tokens pass as they are, many at a time.
+      output.append(
+          queue.take_until([&](const Token& token) { return token.is(TokenKind::Directive) || may_be_macro(token); }));
+      if (queue.empty()) break;
       const QueuedToken next = queue.take();
       // A line that was written among the arguments of a call is not applied, even when the call has passed it on.
       const bool is_line = directives && next.hidden == HideSets::kEmpty && next.token.is(TokenKind::Directive);
@@ -145,9 +164,11 @@ class Expander {
     return std::nullopt;
   }
 
+  bool may_be_macro(const Token& token) const { return token.is(TokenKind::Ident) && names_.may_hold(token.text); }
+
   // The macro that the token invokes, if any. Stays valid until the next directive.
   const Macro* macro_of(const QueuedToken& queued) {
-    if (!queued.token.is(TokenKind::Ident)) return nullptr;
+    if (!may_be_macro(queued.token)) return nullptr;
     const auto found = macros_.find(queued.token.text);
     if (found == macros_.end() || !found->second.defined) return nullptr;
     return hide_sets_.contains(queued.hidden, found->second.name) ? nullptr : &found->second;
@@ -281,6 +302,7 @@ class Expander {
     }
     const auto known = macros_.find(name);
     macro.name = static_cast<HideSets::Name>(known == macros_.end() ? macros_.size() : known->second.name);
+    names_.add(name);
     macros_.insert_or_assign(std::string(name), std::move(macro));
     return true;
   }
@@ -300,6 +322,7 @@ class Expander {
   }
 
   TextMap<Macro> macros_;
+  NameFilter names_;  // of `macros_`
   HideSets hide_sets_;
   std::vector<std::unique_ptr<const std::string>> joined_bodies_;
   std::size_t queued_ = 0;        // all tokens that were ever to be read

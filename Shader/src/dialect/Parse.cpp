@@ -87,6 +87,8 @@ Result<Module, ParseError> parse(std::span<const Token> tokens) {
 
 Result<Module, ParseError> Parser::module() {
   Module module;
+  module.items.reserve(count_ahead(TokenKind::LBrace) + count_ahead(TokenKind::Annotation) +
+                       count_ahead(TokenKind::Semi));
   while (!at_end()) {
     if (accept(TokenKind::Semi)) continue;
     const std::size_t first = pos_;
@@ -104,31 +106,31 @@ Result<Module, ParseError> Parser::module() {
 
 std::optional<Item> Parser::item() {
   const std::size_t first = pos_;
-  if (accept(TokenKind::Directive)) return Item{Item::Directive{std::string(tokens_[first].text)}};
-  if (accept(TokenKind::Annotation)) return Item{Item::Annotation{std::string(tokens_[first].text)}};
+  if (accept(TokenKind::Directive)) return Item::Directive{std::string(tokens_[first].text)};
+  if (accept(TokenKind::Annotation)) return Item::Annotation{std::string(tokens_[first].text)};
   if (peek().is(Keyword::Precision)) return precision();
 
   auto quals = qualifiers(true);
   if (peek().is(Keyword::Struct)) {
     auto def = struct_def(std::move(quals));
     if (!def) return std::nullopt;
-    return Item{*std::move(def)};
+    return *std::move(def);
   }
   if (peek().is(TokenKind::Ident) && peek(1).is(TokenKind::LBrace)) {
     auto block = interface_block(std::move(quals), first);
     if (!block) return std::nullopt;
-    return Item{*std::move(block)};
+    return *std::move(block);
   }
   auto type = type_ref();
   if (!type || !peek().is(TokenKind::Ident)) return std::nullopt;
   if (peek(1).is(Operator::LParen)) {
     auto read = function(std::move(quals), *std::move(type), first);
     if (!read) return std::nullopt;
-    return Item{*std::move(read)};
+    return *std::move(read);
   }
   auto variable = global(std::move(quals), *std::move(type), first);
   if (!variable) return std::nullopt;
-  return Item{*std::move(variable)};
+  return *std::move(variable);
 }
 
 Item Parser::precision() {
@@ -160,7 +162,7 @@ std::optional<BlockDecl> Parser::interface_block(std::vector<Qualifier> quals, s
   return block;
 }
 
-std::optional<Function> Parser::function(std::vector<Qualifier> quals, TypeRef ret, std::size_t first) {
+std::optional<Function> Parser::function(std::vector<Qualifier> quals, TypeRef&& ret, std::size_t first) {
   Function function;
   function.quals = std::move(quals);
   function.ret = std::move(ret);
@@ -180,6 +182,7 @@ std::optional<Function> Parser::function(std::vector<Qualifier> quals, TypeRef r
 bool Parser::params(std::vector<Param>& params) {
   if (peek().is(Keyword::Void) && peek(1).is(Operator::RParen)) ++pos_;
   if (accept(Operator::RParen)) return true;
+  params.reserve(count_ahead(TokenKind::Comma) + 1);
   do {
     auto read = param();
     if (!read) return false;
@@ -212,7 +215,7 @@ std::optional<Param> Parser::param() {
   return param;
 }
 
-std::optional<VarDecl> Parser::global(std::vector<Qualifier> quals, TypeRef ty, std::size_t first) {
+std::optional<VarDecl> Parser::global(std::vector<Qualifier> quals, TypeRef&& ty, std::size_t first) {
   const bool is_interface = std::ranges::any_of(quals, is_interface_word);
   auto names = declarators(first, is_interface);
   if (!names || !accept(TokenKind::Semi)) return std::nullopt;
@@ -222,6 +225,15 @@ std::optional<VarDecl> Parser::global(std::vector<Qualifier> quals, TypeRef ty, 
 Span Parser::span_from(std::size_t first) const {
   const std::uint32_t start = tokens_[first].start;
   return {start, std::max(start, last_end())};
+}
+
+std::size_t Parser::count_ahead(TokenKind kind) const {
+  std::size_t count = 0;
+  for (std::size_t at = pos_; at < tokens_.size() && !closing(tokens_[at]); ++at) {
+    count += tokens_[at].is(kind);
+    if (opening(tokens_[at])) at = closers_[at];
+  }
+  return count;
 }
 
 std::string Parser::raw_tokens_text() {

@@ -31,7 +31,7 @@ bool is_qualifier_keyword(const Token& token) {
 }
 
 bool is_qualifier_identifier(const Token& token) {
-  constexpr std::string_view kWords[] = {
+  static constexpr std::string_view kWords[] = {
       "lowp",     "mediump",  "highp",    "precise",   "flat",      "smooth",     "noperspective",
       "sample",   "centroid", "patch",    "invariant", "inout",     "buffer",     "shared",
       "coherent", "volatile", "restrict", "readonly",  "writeonly", "subroutine",

@@ -36,8 +36,8 @@ bool names_number_type(std::string_view word) {
 
 // The result of a reader, built where its caller wants it: expressions are large to move.
 template <class Payload>
-std::optional<Expr> node(Payload payload, std::uint32_t start, std::uint32_t end) {
-  return std::optional<Expr>(std::in_place, std::move(payload), start, end);
+std::optional<Expr> node(Payload&& payload, std::uint32_t start, std::uint32_t end) {
+  return std::optional<Expr>(std::in_place, std::forward<Payload>(payload), start, end);
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ std::optional<Expr> Parser::expr() {
   return result;
 }
 
-std::optional<Expr> Parser::comma(Expr first) {
+std::optional<Expr> Parser::comma(Expr&& first) {
   auto elements = list(std::move(first));
   while (accept(TokenKind::Comma)) {
     auto next = guarded(&Parser::assign_inner);
@@ -69,7 +69,7 @@ std::optional<Expr> Parser::assign_inner() {
   return result;
 }
 
-std::optional<Expr> Parser::assign(Expr target) {
+std::optional<Expr> Parser::assign(Expr&& target) {
   const Operator op = tokens_[pos_++].op();
   auto value = guarded(&Parser::assign_inner);
   if (!value) return std::nullopt;
@@ -83,7 +83,7 @@ std::optional<Expr> Parser::ternary() {
   return result;
 }
 
-std::optional<Expr> Parser::conditional(Expr cond) {
+std::optional<Expr> Parser::conditional(Expr&& cond) {
   auto then = guarded(&Parser::assign_inner);
   if (!then || !accept(Operator::Colon)) return std::nullopt;
   auto otherwise = guarded(&Parser::assign_inner);
@@ -156,7 +156,7 @@ std::optional<Expr> Parser::postfix() {
 }
 
 // `.name` or `.name(args)`
-std::optional<Expr> Parser::member(Expr base) {
+std::optional<Expr> Parser::member(Expr&& base) {
   ++pos_;
   const Token& name = peek();
   if (!name.is(TokenKind::Ident) && !name.is(TokenKind::Keyword) && !name.is(TokenKind::TypeName)) return std::nullopt;
@@ -170,7 +170,7 @@ std::optional<Expr> Parser::member(Expr base) {
   return node(ExprKind::MethodCall{std::move(base), std::string(name.text), *std::move(arguments)}, start, last_end());
 }
 
-std::optional<Expr> Parser::index(Expr base) {
+std::optional<Expr> Parser::index(Expr&& base) {
   ++pos_;
   auto value = expr();
   if (!value || !accept(Operator::RBracket)) return std::nullopt;
@@ -236,6 +236,7 @@ std::optional<Expr> Parser::constructor() {
 std::optional<std::vector<Expr>> Parser::args() {
   std::vector<Expr> args;
   if (accept(Operator::RParen)) return args;
+  args.reserve(count_ahead(TokenKind::Comma) + 1);
   do {
     auto arg = guarded(&Parser::assign_inner);
     if (!arg) return std::nullopt;

@@ -25,6 +25,7 @@ std::optional<std::vector<Stmt>> Parser::block_body() {
   if (!peek().is(TokenKind::LBrace)) return std::nullopt;
   const std::size_t close = closers_[pos_++];
   std::vector<Stmt> body;
+  body.reserve(count_ahead(TokenKind::Semi) + count_ahead(TokenKind::LBrace));
   while (pos_ < close) {
     if (accept(TokenKind::Annotation)) continue;
     const std::size_t first = pos_;

@@ -33,10 +33,10 @@ class Parser {
   std::optional<ast::Item> item();
   ast::Item precision();
   std::optional<ast::BlockDecl> interface_block(std::vector<ast::Qualifier> quals, std::size_t first);
-  std::optional<ast::Function> function(std::vector<ast::Qualifier> quals, ast::TypeRef ret, std::size_t first);
+  std::optional<ast::Function> function(std::vector<ast::Qualifier> quals, ast::TypeRef&& ret, std::size_t first);
   bool params(std::vector<ast::Param>& params);
   std::optional<ast::Param> param();
-  std::optional<ast::VarDecl> global(std::vector<ast::Qualifier> quals, ast::TypeRef ty, std::size_t first);
+  std::optional<ast::VarDecl> global(std::vector<ast::Qualifier> quals, ast::TypeRef&& ty, std::size_t first);
 
   // What declarations are made of (ParseDeclarations.cpp)
   std::vector<ast::Qualifier> qualifiers(bool allow_sample);
@@ -70,19 +70,19 @@ class Parser {
 
   // Expressions (ParseExpressions.cpp)
   std::optional<ast::Expr> expr();
-  std::optional<ast::Expr> comma(ast::Expr first);
+  std::optional<ast::Expr> comma(ast::Expr&& first);
   std::optional<ast::Expr> assign_inner();
-  std::optional<ast::Expr> assign(ast::Expr target);
+  std::optional<ast::Expr> assign(ast::Expr&& target);
   std::optional<ast::Expr> ternary();
-  std::optional<ast::Expr> conditional(ast::Expr cond);
+  std::optional<ast::Expr> conditional(ast::Expr&& cond);
   std::optional<ast::Expr> binary(lexer::Precedence looser);
   std::optional<ast::Expr> unary();
   std::optional<ast::Expr> unary_inner();
   std::optional<ast::Expr> cast();
   std::optional<ast::Expr> prefix();
   std::optional<ast::Expr> postfix();
-  std::optional<ast::Expr> member(ast::Expr base);
-  std::optional<ast::Expr> index(ast::Expr base);
+  std::optional<ast::Expr> member(ast::Expr&& base);
+  std::optional<ast::Expr> index(ast::Expr&& base);
   std::optional<ast::Expr> primary();
   std::optional<ast::Expr> named_primary();
   std::optional<ast::Expr> constructor();
@@ -117,6 +117,10 @@ class Parser {
   // From the start of this token to the end of the last one taken. Tokens out of macros may end before they start.
   ast::Span span_from(std::size_t first) const;
   std::uint32_t last_end() const { return tokens_[pos_ - 1].end; }
+
+  // How many tokens of a kind stand between here and the end of the enclosing brackets, outside of inner ones. Lists
+  // are given their room at once by it: their elements are large to move.
+  std::size_t count_ahead(lexer::TokenKind kind) const;
 
   // The tokens up to the next `;` or closed block, as text.
   std::string raw_tokens_text();

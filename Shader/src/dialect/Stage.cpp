@@ -14,6 +14,7 @@ namespace xlat::dialect {
 namespace {
 
 using ast::Item;
+using namespace std::string_view_literals;
 
 diagnostic::Diagnostics parse_failure(request::StageKind stage, std::string message, std::uint32_t start,
                                       std::uint32_t end) {
@@ -27,8 +28,8 @@ diagnostic::Diagnostics parse_failure(request::StageKind stage, std::string mess
 
 // The dialect has two sampler types of its own.
 void retype_sampler(ast::TypeRef& type, bool back_buffer_ms) {
-  if (type.name == "sampler2DComparison") type.name = "sampler2DShadow";
-  if (type.name == "sampler2DBackBuffer") type.name = back_buffer_ms ? "sampler2DMS" : "sampler2D";
+  if (type.name == "sampler2DComparison"sv) type.name = "sampler2DShadow";
+  if (type.name == "sampler2DBackBuffer"sv) type.name = back_buffer_ms ? "sampler2DMS" : "sampler2D";
 }
 
 void retype_samplers(ast::Module& module, bool back_buffer_ms) {
@@ -54,7 +55,7 @@ Result<ParsedStage, diagnostic::Diagnostics> parse_stage(request::StageKind stag
     return parse_failure(stage, std::move(failure.message), failure.start, failure.end);
   }
 
-  convert::Identifiers identifiers = convert::collect_identifiers(expansion->tokens);
+  convert::Identifiers identifiers = convert::collect_identifiers(source, expansion->tokens);
   auto module = parse::parse(expansion->tokens);
   if (!module) {
     auto& failure = module.error();
@@ -72,7 +73,8 @@ Result<ConvertedStage, diagnostic::Diagnostics> convert_parsed(request::StageKin
 
   std::erase_if(converted->items, repeats_header);
   ast::Module module{std::move(converted->items)};
-  std::string glsl = "#version 450\nprecision highp float;\n" + print::module_to_string(module);
+  std::string glsl = "#version 450\nprecision highp float;\n";
+  for (const Item& item : module.items) print::write_item(glsl, item);
   return ConvertedStage{std::move(glsl), std::move(module), std::move(converted->renames)};
 }
 

@@ -173,16 +173,19 @@ std::optional<Ty> builtin_type(std::string_view word) {
   }
 }
 
-std::string_view canonical_type_name(std::string_view word) {
-  constexpr std::pair<std::string_view, std::string_view> kSpellings[] = {
+const Spelling* other_spelling(std::string_view word) {
+  static constexpr Spelling kSpellings[] = {
       {"float1", "float"}, {"float2", "vec2"}, {"float3", "vec3"}, {"float4", "vec4"},
       {"mat2x2", "mat2"},  {"mat3x3", "mat3"}, {"mat4x4", "mat4"},
   };
-  if (word.size() != 6) return word;
-  for (auto [spelling, canonical] : kSpellings) {
-    if (word == spelling) return canonical;
-  }
-  return word;
+  for (const Spelling& spelling : kSpellings)
+    if (word == spelling.word) return &spelling;
+  return nullptr;
+}
+
+std::string_view canonical_type_name(std::string_view word) {
+  const Spelling* spelling = other_spelling(word);
+  return spelling ? spelling->canonical : word;
 }
 
 }  // namespace xlat::dialect::ty

@@ -70,6 +70,13 @@ struct Ty {
 // here: shaders that use them bring macros for them.
 std::optional<Ty> builtin_type(std::string_view word);
 
+// A word that GLSL spells differently. Both texts live forever and end with a NUL.
+struct Spelling {
+  std::string_view word;
+  std::string_view canonical;
+};
+const Spelling* other_spelling(std::string_view word);
+
 // The GLSL spelling of the words that differ only in spelling (`float3` is `vec3`, `mat4x4` is `mat4`); any other word
 // as it is. The result is a view of `word` or of a text that lives forever.
 std::string_view canonical_type_name(std::string_view word);

@@ -28,7 +28,7 @@ std::uint8_t width_of(std::string_view type) {
 void set_type(Module& module, const IfaceDecl& decl, std::string_view type) {
   dialect::ast::TypeRef& ref = module.items[decl.item].as<dialect::ast::Item::Var>()->ty;
   ref.name = type;
-  ref.written.clear();
+  ref.written = nullptr;
 }
 
 std::optional<LegalizeError> check_duplicates(StageKind stage, const std::vector<IfaceDecl>& decls) {

@@ -42,13 +42,14 @@ class Writer {
  private:
   void line(std::string_view pattern) {
     std::string& text = lines_.emplace_back();
-    for (std::size_t at = 0; at < pattern.size(); ++at) {
-      if (pattern[at] == '@')
-        text += std::to_string(index_);
-      else if (pattern[at] == '$')
-        text += std::to_string(projection_ + (pattern[++at] - '0'));
-      else
-        text += pattern[at];
+    text.reserve(pattern.size() + 8);
+    while (true) {
+      const auto mark = std::ranges::find_if(pattern, [](char c) { return c == '@' || c == '$'; });
+      text.append(pattern.begin(), mark);
+      if (mark == pattern.end()) return;
+      const bool is_index = *mark == '@';
+      text += std::to_string(is_index ? index_ : projection_ + (mark[1] - '0'));
+      pattern = {mark + (is_index ? 1 : 2), pattern.end()};
     }
   }
 

@@ -19,9 +19,9 @@ LineReader::LineReader(std::string_view text)
 std::optional<Line> LineReader::next() {
   std::optional<Line> line = next_text();
   if (!line) return line;
-  const std::size_t first = line->text.find_first_not_of(" \t\n\v\f\r");
+  const std::size_t first = std::ranges::find_if_not(line->text, characters::is_ascii_space) - line->text.begin();
   line->is_directive =
-      first != line->text.npos && line->text[first] == '#' && line->place.start + first >= comment_end_;
+      first < line->text.size() && line->text[first] == '#' && line->place.start + first >= comment_end_;
   if (!line->is_directive) read_comments(line->place);
   return line;
 }

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <utility>
 
+#include "base/NameTable.h"
 #include "base/Text.h"
 #include "source/Characters.h"
 
@@ -50,7 +51,7 @@ constexpr auto kOneCharacterOperators = [] {
 }();
 
 struct KnownWord {
-  std::string_view text;
+  std::string_view name;
   TokenKind kind;
   std::uint8_t code;           // of a keyword
   std::string_view canonical;  // of a type
@@ -96,9 +97,7 @@ constexpr std::pair<std::string_view, std::string_view> kPrimitiveTypes[] = {
     {"sampler2DArray", "sampler2DArray"},
 };
 
-// Every word the lexer knows, by length, since most of a shader's words are ruled out by that alone.
-constexpr std::size_t kLongestWord = 14;
-constexpr auto kWordsByLength = [] {
+constexpr auto kKnownWords = [] {
   std::array<KnownWord, std::size(kKeywords) + std::size(kPrimitiveTypes)> words{};
   std::size_t count = 0;
   for (std::string_view keyword : kKeywords) {
@@ -106,28 +105,15 @@ constexpr auto kWordsByLength = [] {
     ++count;
   }
   for (auto [word, canonical] : kPrimitiveTypes) words[count++] = {word, TokenKind::TypeName, 0, canonical};
-  std::sort(words.begin(), words.end(),
-            [](const KnownWord& a, const KnownWord& b) { return a.text.size() < b.text.size(); });
-  return words;
+  return NameTable(words);
 }();
-constexpr auto kFirstOfLength = [] {
-  std::array<std::size_t, kLongestWord + 2> first{};
-  for (std::size_t length = 0; length < first.size(); ++length) {
-    while (first[length] < kWordsByLength.size() && kWordsByLength[first[length]].text.size() < length) ++first[length];
-  }
-  return first;
-}();
-static_assert(kWordsByLength.back().text.size() == kLongestWord);
-
-const KnownWord* find_word(std::string_view text) {
-  if (text.size() > kLongestWord) return nullptr;
-  for (std::size_t i = kFirstOfLength[text.size()]; i < kFirstOfLength[text.size() + 1]; ++i) {
-    if (kWordsByLength[i].text == text) return &kWordsByLength[i];
-  }
-  return nullptr;
-}
 
 constexpr bool is_hex_digit(char c) { return is_digit(c) || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f'); }
+// Unlike a search in a view, this unrolls into a few comparisons.
+template <std::size_t N>
+constexpr bool is_one_of(char c, const char (&characters)[N]) {
+  return std::find(characters, characters + N - 1, c) != characters + N - 1;
+}
 constexpr bool is_line_end(char c) { return c == '\n' || c == '\r'; }
 
 constexpr auto kWordCharacters = [] {
@@ -141,7 +127,7 @@ bool is_word_character(char c) { return kWordCharacters[static_cast<unsigned cha
 // One walk over a text.
 class Lexer {
  public:
-  explicit Lexer(std::string_view text) : text_(text) { tokens_.reserve(text.size() / 4); }
+  explicit Lexer(std::string_view text) : text_(text) { tokens_.reserve(text.size() / 3); }
 
   std::vector<Token> run() {
     while (pos_ < text_.size()) step();
@@ -153,7 +139,7 @@ class Lexer {
   char at(std::size_t at) const { return at < text_.size() ? text_[at] : '\0'; }
 
   void push(TokenKind kind, std::size_t end, std::uint8_t code = 0) {
-    push(kind, end, code, text_.substr(pos_, end - pos_));
+    push(kind, end, code, {text_.data() + pos_, end - pos_});
   }
   void push(TokenKind kind, std::size_t end, std::uint8_t code, std::string_view text) {
     tokens_.push_back({text, static_cast<std::uint32_t>(pos_), static_cast<std::uint32_t>(end), kind, code});
@@ -235,7 +221,7 @@ class Lexer {
     std::size_t first = pos_ + 2;
     while (at(first) == ' ' || at(first) == '\t') ++first;
     if (at(first) == '{' || starts_setting(first)) {
-      push(TokenKind::Annotation, std::min(text_.find_first_of("\r\n", first), text_.size()));
+      push(TokenKind::Annotation, std::find_if(text_.begin() + first, text_.end(), is_line_end) - text_.begin());
     } else {
       pos_ = std::min(text_.find('\n', first), text_.size());
     }
@@ -272,7 +258,7 @@ class Lexer {
         digits();
       }
     }
-    while (std::string_view("FLUflu").find(at(end)) != std::string_view::npos) ++end;
+    while (is_one_of(at(end), "FLUflu")) ++end;
     return end;
   }
 
@@ -280,17 +266,19 @@ class Lexer {
     std::size_t end = pos_ + 1;
     while (end < text_.size() && is_word_character(text_[end])) ++end;
     const std::string_view word = text_.substr(pos_, end - pos_);
-    const KnownWord* known = find_word(word);
+    const KnownWord* known = kKnownWords.find(word);
     if (!known) return push(TokenKind::Ident, end);
     push(known->kind, end, known->code, known->kind == TokenKind::TypeName ? known->canonical : word);
   }
 
   void operator_or_other() {
     // Every operator of several characters goes on with one of these.
-    const bool may_go_on = std::string_view("=+-<>&|^").find(at(pos_ + 1)) != std::string_view::npos;
-    for (std::size_t length = may_go_on ? std::min<std::size_t>(3, text_.size() - pos_) : 1; length > 0; --length) {
-      if (auto op = Operator::parse(text_.substr(pos_, length))) return push(TokenKind::Op, pos_ + length, op->code);
+    if (is_one_of(at(pos_ + 1), "=+-<>&|^")) {
+      for (std::size_t length = std::min<std::size_t>(3, text_.size() - pos_); length > 1; --length)
+        if (auto op = Operator::parse(text_.substr(pos_, length))) return push(TokenKind::Op, pos_ + length, op->code);
     }
+    const std::uint8_t code = kOneCharacterOperators[static_cast<unsigned char>(text_[pos_])];
+    if (code != kNoOperator) return push(TokenKind::Op, pos_ + 1, code);
     push(TokenKind::Other, pos_ + text::character_size(text_, pos_));
   }
 
@@ -307,7 +295,7 @@ class Lexer {
 }  // namespace
 
 std::optional<Keyword> Keyword::parse(std::string_view word) {
-  const KnownWord* known = find_word(word);
+  const KnownWord* known = kKnownWords.find(word);
   if (!known || known->kind != TokenKind::Keyword) return std::nullopt;
   return static_cast<Code>(known->code);
 }
@@ -319,7 +307,8 @@ std::optional<Operator> Operator::parse(std::string_view text) {
     return static_cast<Code>(code);
   }
   for (std::size_t code = 0; code < kFirstOneCharacterOperator; ++code) {
-    if (kOperators[code].text == text) return static_cast<Code>(code);
+    if (text.starts_with(kOperators[code].text.front()) && kOperators[code].text == text)
+      return static_cast<Code>(code);
   }
   return std::nullopt;
 }
@@ -339,7 +328,7 @@ bool Token::is_declaration_modifier() const {
 std::vector<Token> lex(std::string_view text) { return Lexer(text).run(); }
 
 std::optional<std::string_view> primitive_type(std::string_view word) {
-  const KnownWord* known = find_word(word);
+  const KnownWord* known = kKnownWords.find(word);
   if (!known || known->kind != TokenKind::TypeName) return std::nullopt;
   return known->canonical;
 }

@@ -7,6 +7,7 @@
 
 #include "dialect/Builtins.h"
 #include "dialect/convert/Converter.h"
+#include "source/Characters.h"
 
 namespace xlat::dialect::convert {
 namespace {
@@ -20,6 +21,9 @@ using Tag = Ty::Tag;
 
 // Writes a literal as GLSL does, and returns its type. The dialect also takes `1f`, `1.0L` and `5ul`.
 Ty number(std::string& text) {
+  if (std::ranges::all_of(text, [](char c) { return characters::is_digit(c) || c == '.'; }))
+    return Ty::Scalar(text.find('.') == text.npos ? ScalarKind::Int : ScalarKind::Float);
+
   const bool hexadecimal = text.starts_with("0x") || text.starts_with("0X");
   const std::size_t last_digit = text.find_last_not_of(hexadecimal ? "uUlL" : "fFuUlL");
   const std::string_view digits = std::string_view(text).substr(0, last_digit + 1);
@@ -111,7 +115,10 @@ T Expressions::expr(Expr&& expr) {
 std::vector<T> Expressions::all(std::vector<Expr> exprs) {
   std::vector<T> converted;
   converted.reserve(exprs.size());
-  for (Expr& each : exprs) converted.push_back(expr(std::move(each)));
+  for (Expr& each : exprs) {
+    Ty ty = convert(each);
+    converted.emplace_back(std::move(each), std::move(ty));
+  }
   return converted;
 }
 
@@ -302,8 +309,9 @@ Ty Expressions::ctor_call(ast::TypeRef& type, std::vector<Expr>& args, ast::Span
 // The dialect broadcasts and truncates with casts only; its constructors want every component.
 void Expressions::check_component_count(const ast::TypeRef& type, std::size_t wanted, std::size_t count, ast::Span at) {
   if (count == wanted) return;
-  c_.state.error(at, "`" + type.word() + "` requires " + std::to_string(wanted) + " numeric components, got " +
-                         std::to_string(count) + "; use an explicit cast for broadcast or truncation");
+  c_.state.error(at, "`" + std::string(type.word()) + "` requires " + std::to_string(wanted) +
+                         " numeric components, got " + std::to_string(count) +
+                         "; use an explicit cast for broadcast or truncation");
 }
 
 T Expressions::cast(const ast::TypeRef& type, std::vector<Expr> arg_exprs, ast::Span at) {

@@ -25,12 +25,13 @@ std::vector<std::size_t> special_positions(const ast::Function& function, const 
 
 }  // namespace
 
-std::optional<ast::Function> Functions::function(ast::Function function) {
+bool Functions::convert(ast::Function& function) {
   State& state = c_.state;
   state.check_type(function.ret, function.span);
   const Ty ret = state.resolve_type(function.ret);
 
   std::vector<ParamInfo> params;
+  params.reserve(function.params.size());
   for (const ast::Param& param : function.params) {
     state.check_type(param.ty, param.span);
     params.push_back({state.resolve_type(param.ty, param.dims), param.dir()});
@@ -43,7 +44,7 @@ std::optional<ast::Function> Functions::function(ast::Function function) {
     const auto [known, added] = state.specials.try_emplace(index);
     if (added) known->second.positions = std::move(special);
     if (added || function.body) known->second.function = std::move(function);
-    return std::nullopt;
+    return false;
   }
 
   function.name = std::move(emit);
@@ -55,10 +56,10 @@ std::optional<ast::Function> Functions::function(ast::Function function) {
   }
   emit_type_alias(function.ret);
   for (ast::Param& param : function.params) emit_type_alias(param.ty);
-  return function;
+  return true;
 }
 
-std::uint32_t Functions::record(FnInfo info, ast::Span at) {
+std::uint32_t Functions::record(FnInfo&& info, ast::Span at) {
   State& state = c_.state;
   std::vector<std::uint32_t>& overloads = state.overloads[info.name];
   for (const std::uint32_t index : overloads)

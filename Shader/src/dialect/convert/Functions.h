@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "dialect/convert/State.h"
@@ -15,12 +14,13 @@ class Functions {
  public:
   explicit Functions(Converter& converter) : c_(converter) {}
 
-  // Nothing for a function with array or sampler parameters: it goes to State::specials, and its calls bring copies.
-  std::optional<ast::Function> function(ast::Function function);
+  // Converts it where it stands. False for one with array or sampler parameters: that is moved to State::specials, and
+  // its calls bring copies.
+  bool convert(ast::Function& function);
 
  private:
   // The index of the signature in State::functions; a new one is added.
-  std::uint32_t record(FnInfo info, ast::Span at);
+  std::uint32_t record(FnInfo&& info, ast::Span at);
   void convert_definition(ast::Function& function, const std::vector<ParamInfo>& params, const ty::Ty& ret);
 
   Converter& c_;

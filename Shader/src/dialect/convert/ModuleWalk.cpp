@@ -26,6 +26,7 @@ bool has_one_of(const VarDecl& decl, std::initializer_list<std::string_view> wor
 
 // GLSL declares these itself, and refuses a second declaration in this form.
 bool redeclares_builtin(const VarDecl& decl, const ast::Declarator& declarator) {
+  if (!declarator.name.starts_with("gl_")) return false;
   for (const std::string_view name :
        {"gl_Position", "gl_SampleID", "gl_PointSize", "gl_FragCoord", "gl_FragDepth", "gl_BaseVertex", "gl_PointCoord",
         "gl_VertexIndex", "gl_FrontFacing", "gl_BaseInstance", "gl_InstanceIndex"})
@@ -34,20 +35,24 @@ bool redeclares_builtin(const VarDecl& decl, const ast::Declarator& declarator) 
          (declarator.name == "gl_VertexID" || declarator.name == "gl_InstanceID");
 }
 
-// For a variable whose initialiser goes to `main`: the sizes that the initialiser gives to it.
-using MovedInitialiser = std::optional<std::vector<std::size_t>>;
+// A variable whose initialiser goes to `main`.
+struct MovedInitialiser {
+  std::size_t declarator;
+  std::vector<std::size_t> sizes;  // that the initialiser gives to it
+};
 
-// The declarations that remain, as few as GLSL allows.
-std::vector<VarDecl> without_moved(VarDecl decl, const std::vector<MovedInitialiser>& moved) {
-  const bool any_moved = std::ranges::any_of(moved, [](const auto& sizes) { return sizes.has_value(); });
-  if (!any_moved && !needs_split(decl)) return ast::list(std::move(decl));
-  std::vector<VarDecl> decls = split_decl(std::move(decl));
-  for (std::size_t i = 0; i < decls.size(); ++i) {
-    if (!moved[i]) continue;
-    std::erase_if(decls[i].quals, [](const ast::Qualifier& qualifier) { return qualifier.is_word("const"); });
-    write_sizes(decls[i], *moved[i]);
+// Appends the declarations that remain, as few as GLSL allows.
+void append_without_moved(std::vector<Item>& items, VarDecl&& decl, const std::vector<MovedInitialiser>& moved) {
+  if (moved.empty() && !needs_split(decl)) {
+    items.emplace_back(std::move(decl));
+    return;
   }
-  return decls;
+  std::vector<VarDecl> decls = split_decl(std::move(decl));
+  for (const auto& [declarator, sizes] : moved) {
+    std::erase_if(decls[declarator].quals, [](const ast::Qualifier& qualifier) { return qualifier.is_word("const"); });
+    write_sizes(decls[declarator], sizes);
+  }
+  for (VarDecl& each : decls) items.emplace_back(std::move(each));
 }
 
 bool is_main(const ast::Function& function) { return function.name == "main" && function.body; }
@@ -56,6 +61,7 @@ bool is_main(const ast::Function& function) { return function.name == "main" && 
 
 std::vector<Item> ModuleWalk::module(ast::Module module) {
   find_functions(module);
+  output_.reserve(module.items.size());
   for (Item& item : module.items) convert_item(std::move(item));
   copy_written_inputs();
   start_main_with_pending();
@@ -88,33 +94,31 @@ void ModuleWalk::provide_lighting() {
   }
 }
 
-void ModuleWalk::convert_item(Item item) {
-  std::vector<Item> converted;
+void ModuleWalk::convert_item(Item&& item) {
+  const std::size_t place = output_.size();
   std::visit(ast::Overloaded{
-                 [&](Item::Struct& def) { converted.push_back({struct_def(std::move(def))}); },
-                 [&](Item::Block& block) { converted.push_back({interface_block(std::move(block))}); },
-                 [&](Item::Var& decl) {
-                   for (VarDecl& each : global_var(std::move(decl))) converted.push_back({std::move(each)});
-                 },
+                 [&](Item::Struct& def) { output_.emplace_back(struct_def(std::move(def))); },
+                 [&](Item::Block& block) { output_.emplace_back(interface_block(std::move(block))); },
+                 [&](Item::Var& decl) { global_var(std::move(decl)); },
                  [&](Item::Function& function) {
-                   if (auto done = c_.functions.function(std::move(function))) converted.push_back({*std::move(done)});
+                   if (c_.functions.convert(function)) output_.push_back(std::move(item));
                  },
-                 [&](auto&) { converted.push_back(std::move(item)); },
+                 [&](auto&) { output_.push_back(std::move(item)); },
              },
              item.kind);
   c_.specialisation.make_copies();
 
-  for (auto* items : {&c_.state.extra_items, &converted})
-    output_.insert(output_.end(), std::move_iterator(items->begin()), std::move_iterator(items->end()));
-  c_.state.extra_items.clear();
+  std::vector<Item>& needed = c_.state.extra_items;
+  output_.insert(output_.begin() + place, std::move_iterator(needed.begin()), std::move_iterator(needed.end()));
+  needed.clear();
 }
 
-std::vector<VarDecl> ModuleWalk::global_var(VarDecl decl) {
+void ModuleWalk::global_var(VarDecl&& decl) {
   State& state = c_.state;
   state.check_type(decl.ty, decl.span, decl.has_word("uniform"));
   if (has_one_of(decl, {"in", "out", "varying", "attribute"})) {
     std::erase_if(decl.declarators, [&](const auto& declarator) { return redeclares_builtin(decl, declarator); });
-    if (decl.declarators.empty()) return {};
+    if (decl.declarators.empty()) return;
   }
 
   const bool interface = has_one_of(decl, {"in", "out", "uniform", "varying", "attribute", "buffer"});
@@ -122,8 +126,8 @@ std::vector<VarDecl> ModuleWalk::global_var(VarDecl decl) {
   const bool is_vertex = state.settings.stage == request::StageKind::Vertex;
   const bool is_input = has_one_of(decl, {"in", is_vertex ? "attribute" : "varying"});
 
-  std::vector<MovedInitialiser> moved(decl.declarators.size());
-  for (std::size_t i = 0; i < moved.size(); ++i) {
+  std::vector<MovedInitialiser> moved;
+  for (std::size_t i = 0; i < decl.declarators.size(); ++i) {
     ast::Declarator& declarator = decl.declarators[i];
     const Ty ty = state.resolve_type(decl.ty, declarator.dims);
     const auto initial = c_.statements.initialise(declarator, ty, is_const);
@@ -134,13 +138,13 @@ std::vector<VarDecl> ModuleWalk::global_var(VarDecl decl) {
     c_.statements.convert_dims(declarator.dims);
 
     if (!declarator.init || interface || initial.constant || !state.has_main) continue;
-    moved[i] = list_sizes(*declarator.init);
+    moved.push_back({i, list_sizes(*declarator.init)});
     state.pending.emplace_back(initialisation(declarator.name, *std::exchange(declarator.init, std::nullopt), ty));
   }
   c_.statements.convert_dims(decl.ty.dims);
   emit_type_alias(decl.ty);
 
-  return without_moved(std::move(decl), moved);
+  append_without_moved(output_, std::move(decl), moved);
 }
 
 Stmt ModuleWalk::initialisation(std::string_view name, Expr init, const Ty& ty) const {

@@ -28,8 +28,8 @@ class ModuleWalk {
  private:
   void find_functions(const ast::Module& module);
 
-  void convert_item(ast::Item item);
-  std::vector<ast::VarDecl> global_var(ast::VarDecl decl);
+  void convert_item(ast::Item&& item);
+  void global_var(ast::VarDecl&& decl);
   // What `main` does for a global whose value is only known when the shader runs.
   ast::Stmt initialisation(std::string_view name, ast::Expr init, const ty::Ty& ty) const;
   ast::BlockDecl interface_block(ast::BlockDecl block);

@@ -48,9 +48,10 @@ std::string free_prefix(const Identifiers& used) {
 
 }  // namespace
 
-Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens) {
+Identifiers collect_identifiers(std::string_view source, const std::vector<lexer::Token>& tokens) {
   using lexer::TokenKind;
   Identifiers names;
+  if (source.find("zv") == source.npos) return names;  // underscores are too common to search for
   for (const lexer::Token& token : tokens)
     if (token.is(TokenKind::Ident) && token.text.find("_zv") != token.text.npos) names.emplace(token.text);
   return names;

@@ -18,7 +18,7 @@ namespace xlat::dialect::convert {
 // Never write its order into an output.
 using Identifiers = std::unordered_set<std::string, TextHash, std::equal_to<>>;
 
-Identifiers collect_identifiers(const std::vector<lexer::Token>& tokens);
+Identifiers collect_identifiers(std::string_view source, const std::vector<lexer::Token>& tokens);
 
 // Printed name to source name, for the names that differ.
 using Renames = std::map<std::string, std::string, std::less<>>;

@@ -47,8 +47,12 @@ class Scopes {
     Scopes& scopes_;
   };
 
+  Scopes();
+  Scopes(const Scopes&) = delete;
+  Scopes& operator=(const Scopes&) = delete;
+
   // Declares in the innermost scope; from now on the name means this variable.
-  void declare(Var var);
+  void declare(Var&& var);
 
   // The innermost variable of this source name, or null. Valid until the next declaration.
   const Var* find(std::string_view name) const;
@@ -59,8 +63,13 @@ class Scopes {
   // Ends the variables from this one on.
   void end_from(std::size_t start);
 
-  std::vector<Var> vars_;              // outermost first
-  std::vector<std::size_t> shadowed_;  // per variable: the one that its name meant before, or kNone
+  struct Entry {
+    Var var;
+    std::size_t* newest;   // its name's place in `newest_`
+    std::size_t shadowed;  // the variable that its name meant before, or kNone
+  };
+
+  std::vector<Entry> vars_;  // outermost first
   std::vector<std::size_t> starts_ = {0};
   TextMap<std::size_t> newest_;  // per name: what it means now, or kNone
 };

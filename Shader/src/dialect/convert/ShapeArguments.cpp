@@ -75,7 +75,7 @@ Shaped shape_args(Class rule, std::vector<T> args) {
 
   const auto convert_all = [&](ScalarKind kind, auto&& which) {
     for (T& arg : args)
-      if (which(arg)) arg = convert_kind(std::move(arg), kind);
+      if (arg.ty.kind != kind && which(arg)) arg = convert_kind(std::move(arg), kind);
   };
   if (!std::ranges::all_of(args, [](const T& arg) { return arg.ty.is_numeric(); })) {
     // GLSL finds the right overload itself, when no integer among the arguments misleads it.
@@ -96,8 +96,8 @@ Shaped shape_args(Class rule, std::vector<T> args) {
     if (places[i] == Pos::KeptTogether && args[i].ty.is(Tag::Vector)) keeps_together = false;
   for (std::size_t i = 0; i < args.size(); ++i) {
     const bool widened = places[i] == Pos::Widened || (places[i] == Pos::KeptTogether && !keeps_together);
-    args[i] = narrow_to(std::move(args[i]), width);
-    if (widened) args[i] = broadcast(std::move(args[i]), width);
+    if (args[i].ty.width > width) args[i] = narrow_to(std::move(args[i]), width);
+    if (widened && args[i].ty.is(Tag::Scalar)) args[i] = broadcast(std::move(args[i]), width);
   }
   return {std::move(args), Ty::Vector(kind, width)};
 }

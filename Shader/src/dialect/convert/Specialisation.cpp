@@ -96,8 +96,8 @@ void Specialisation::make_copies() {
   const std::size_t first = made_;
   for (; made_ < copies_.size(); ++made_) {
     current_ = made_;
-    auto converted = c_.functions.function(unconverted(copies_[made_]));
-    copies_[made_].converted = std::move(converted);
+    ast::Function function = unconverted(copies_[made_]);
+    if (c_.functions.convert(function)) copies_[made_].converted = std::move(function);
   }
   current_.reset();
   for (std::size_t copy = first; copy < copies_.size(); ++copy) place(copy);

@@ -92,7 +92,7 @@ std::vector<ast::Expr> UserCalls::arguments(std::uint32_t function, std::vector<
     if (params[i].dir != ast::ParamDir::In) {
       if (const std::string* root = root_ident(args[i].expr)) state.note_emitted_write(*root);
       passed.push_back(std::move(args[i].expr));
-    } else if (wanted.is(Tag::Array) || wanted.is(Tag::Struct) || wanted.is(Tag::Sampler)) {
+    } else if (wanted == args[i].ty || wanted.is(Tag::Array) || wanted.is(Tag::Struct) || wanted.is(Tag::Sampler)) {
       passed.push_back(std::move(args[i].expr));
     } else {
       passed.push_back(coerce(std::move(args[i]), wanted));
