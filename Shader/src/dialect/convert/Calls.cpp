@@ -47,7 +47,7 @@ T Calls::named_call(std::string_view name, std::vector<Expr> arg_exprs, ast::Spa
 
   std::vector<T> args = c_.expressions.all(std::move(arg_exprs));
   const bool is_builtin = !refusal && (builtins::is_dialect_call(name) || builtins::class_of(name));
-  const Choice choice = state.overloads.contains(name) ? c_.user_calls.pick_user(name, args) : Choice();
+  const Choice choice = may_choose(name, args.size(), at) ? c_.user_calls.pick_user(name, args) : Choice();
   if (const auto* chosen = std::get_if<Overload>(&choice); chosen && (!is_builtin || beats_builtin(*chosen, args)))
     return c_.user_calls.call(chosen->function, std::move(args), at);
   if (is_builtin) return c_.builtin_calls.builtin_call(name, std::move(args), at);
@@ -62,6 +62,18 @@ bool Calls::has_overload(std::string_view name, std::size_t argument_count) cons
   if (overloads == c_.state.overloads.end()) return false;
   return std::any_of(overloads->second.begin(), overloads->second.end(),
                      [&](std::uint32_t index) { return c_.state.functions[index].params.size() == argument_count; });
+}
+
+// Whether the shader has functions of this name. A call weighs each against all others, and a stage only so often.
+bool Calls::may_choose(std::string_view name, std::size_t argument_count, ast::Span at) {
+  constexpr std::size_t kMostComparisons = 50'000'000;
+  const auto overloads = c_.state.overloads.find(name);
+  if (overloads == c_.state.overloads.end()) return false;
+  const bool was_within = comparisons_ <= kMostComparisons;
+  comparisons_ += overloads->second.size() * overloads->second.size() * (argument_count + 1);
+  if (comparisons_ <= kMostComparisons) return true;
+  if (was_within) c_.state.unsupported(at, name, "the calls of this stage choose among too many overloads");
+  return false;
 }
 
 // What every function of this name returns, for a call that fits none of them.

@@ -20,9 +20,11 @@ class Calls {
 
  private:
   bool has_overload(std::string_view name, std::size_t argument_count) const;
+  bool may_choose(std::string_view name, std::size_t argument_count, ast::Span at);
   ty::Ty common_return(std::string_view name) const;
 
   Converter& c_;
+  std::size_t comparisons_ = 0;  // that the choices among overloads may have taken so far
 };
 
 }  // namespace xlat::dialect::convert

@@ -232,4 +232,15 @@ float sum(vec3 a, bool b) { return a.x; }
 }
 
 }  // namespace
+TEST(UserCalls, ChoosingAmongOverloadsHasAnEnd) {
+  std::string source;
+  for (int i = 0; i < 256; ++i)
+    source += "struct S" + std::to_string(i) + " { float a; }; void f(S" + std::to_string(i) + " s) {}";
+  source += "void main() { S7 s;";
+  for (int i = 0; i < 1000; ++i) source += "f(s);";
+  EXPECT_THAT(
+      translate_fragment(source + "}").errors,
+      ::testing::ElementsAre("unsupported construct `f`: the calls of this stage choose among too many overloads"));
+}
+
 }  // namespace xlat::dialect
