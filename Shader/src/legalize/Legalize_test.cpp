@@ -85,6 +85,19 @@ float start = used(1.0);
   EXPECT_THAT(text_of(StageKind::Fragment, shared + "void main() { deeper(); }"), Not(HasSubstr("_we_discard")));
 }
 
+TEST(Legalize, VariablesBehindAStructureAreCodeLikeAnyOther) {
+  legal({.fragment = R"(
+uniform sampler2D g_Texture0;
+uniform bool lit;
+float one() { return 1.0; }
+float two() { return 2.0; }
+struct A { float x; bool on; } a = A(one(), lit);
+void main() {
+  struct B { float x; vec4 colour; } lit = B(two(), texSample2D(g_Texture0, CAST2(a.x)));
+  gl_FragColor = lit.colour;
+})"});
+}
+
 TEST(Legalize, NewNamesCollideWithNone) {
   const std::string text = text_of(StageKind::Fragment, "float _we_FragColor, _we_FragColor_1;\n" + kFragment);
   EXPECT_THAT(text, HasSubstr("out vec4 _we_FragColor_2;"));

@@ -56,6 +56,8 @@ class Rewriter {
     if (auto* decl = item.as<Item::Var>()) {
       dims(decl->ty.dims);
       for (Declarator& declarator : decl->declarators) initialised(declarator);
+    } else if (auto* def = item.as<Item::Struct>()) {
+      for (Declarator& declarator : def->declarators) initialised(declarator);
     } else if (auto* function = item.as<Item::Function>(); function && function->body) {
       const Scope scope(*this);
       for (Param& param : function->params) dims(param.dims);
@@ -119,6 +121,13 @@ class Rewriter {
     if (declarator.init) expr(*declarator.init);
   }
 
+  void locals(std::vector<Declarator>& declarators) {
+    for (Declarator& declarator : declarators) {
+      initialised(declarator);
+      hide(declarator.name);
+    }
+  }
+
   void stmts(std::vector<Stmt>& body) {
     for (Stmt& each : body) stmt(each);
   }
@@ -137,12 +146,9 @@ class Rewriter {
                    [&](Stmt::Group& s) { stmts(s.body); },
                    [&](Stmt::Decl& s) {
                      dims(s.decl.ty.dims);
-                     for (Declarator& declarator : s.decl.declarators) {
-                       initialised(declarator);
-                       hide(declarator.name);
-                     }
+                     locals(s.decl.declarators);
                    },
-                   [&](Stmt::Expr& s) { expr(s.expr); },
+                   [&](Stmt::Struct& s) { locals(s.def.declarators); }, [&](Stmt::Expr& s) { expr(s.expr); },
                    [&](Stmt::Return& s) {
                      if (s.value) expr(*s.value);
                    },

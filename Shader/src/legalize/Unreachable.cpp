@@ -25,6 +25,11 @@ struct Calls {
     }
   }
 
+  void add_initialisers(const std::vector<Declarator>& declarators) {
+    for (const Declarator& declarator : declarators)
+      if (declarator.init) walk_expr(*declarator.init, [&](const Expr& expr) { add_expr(expr); });
+  }
+
   // What nobody has parsed may call whatever it names.
   void add_text(std::string_view text) {
     while (!text.empty()) {
@@ -35,7 +40,7 @@ struct Calls {
     }
   }
 
-  // Statements that hold no expression; the others are seen through their expressions.
+  // What a walk over the expressions of statements does not see.
   void add_stmts(const std::vector<Stmt>& stmts) {
     for (const Stmt& stmt : stmts) add_stmt(stmt);
   }
@@ -51,6 +56,7 @@ struct Calls {
                    [&](const Stmt::For& s) { add_stmt(*s.body); },
                    [&](const Stmt::While& s) { add_stmt(*s.body); },
                    [&](const Stmt::DoWhile& s) { add_stmt(*s.body); },
+                   [&](const Stmt::Struct& s) { add_initialisers(s.def.declarators); },
                    [&](const Stmt::Discard&) { has_discard = true; },
                    [&](const Stmt::Raw& s) { add_text(s.text); },
                    [](const auto&) {},
@@ -73,9 +79,8 @@ Calls calls_outside_functions(const std::vector<Item>& items) {
   for (const Item& item : items) {
     if (const auto* raw = item.as<Item::Raw>()) calls.add_text(raw->text);
     if (const auto* directive = item.as<Item::Directive>()) calls.add_text(directive->text);
-    if (const auto* decl = item.as<Item::Var>())
-      for (const Declarator& declarator : decl->declarators)
-        if (declarator.init) walk_expr(*declarator.init, [&](const Expr& expr) { calls.add_expr(expr); });
+    if (const auto* decl = item.as<Item::Var>()) calls.add_initialisers(decl->declarators);
+    if (const auto* def = item.as<Item::Struct>()) calls.add_initialisers(def->declarators);
   }
   return calls;
 }
