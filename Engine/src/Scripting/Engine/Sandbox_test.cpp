@@ -18,6 +18,7 @@ using testing::ScriptedScene;
 constexpr char kCounter[] = "let frames = 0; export function update() { return ++frames; }";
 constexpr char kSwitchedOff[] = "disabled: script hostile was interrupted on 3 consecutive calls and is switched off";
 constexpr char kDropped[] = "disabled: a timer or listener was interrupted on 3 consecutive calls and is dropped";
+constexpr char kAllDropped[] = "disabled: script hostile had 3 timers or listeners interrupted in a row";
 constexpr char kLateStart[] = "script start: interrupted after 250 ms";
 
 // A call is late at its tenth look at the clock, and memory is soon full.
@@ -78,6 +79,9 @@ const Hostile kHostile[] = {
     {"JobOfAnInterval", InInit("setInterval(async () => { for (;;) await 0; }, 1);"), kDropped, 3},
     {"TimerThatSetsTheNext", InInit("(function next() { setTimeout(() => { next(); for (;;); }); })();"), kDropped, 3},
     {"Listener", "engine.on('update', () => { for (;;); });", kDropped},
+    {"NewTimerInEachUpdate", InUpdate("setTimeout(() => {}); setTimeout(() => { for (;;); });"), kAllDropped, 3},
+    {"NewIntervalInEachUpdate", InUpdate("setInterval(() => { for (;;); }, 1);"), kAllDropped, 4},
+    {"NewListenerInEachUpdate", InUpdate("engine.on('update', () => { for (;;); });"), kAllDropped},
 
     {"Recursion", InUpdate("update();"), "update: Maximum call stack size exceeded"},
     {"RecursionThroughNatives", InUpdate("thisScene.getAnimation('').op({toString: update}); throw 'back';"),
@@ -153,6 +157,24 @@ TEST(Interrupts, CountOnlyInARow) {
     export function update() { return ticks; })");
   other.Tick(9);
   EXPECT_EQ(ticks.getInt(), 9);
+}
+
+TEST(Interrupts, TakeAllTimersOnlyFromAScriptWhoseNewOnesKeepHanging) {
+  constexpr char kBeat[] = "let beats = 0, frame = 0; setInterval(() => ++beats, 1);";
+  const std::pair<std::string, bool> cases[] = {
+      {InUpdate("setTimeout(() => { for (;;); }); return beats;"), false},
+      {InUpdate("if (++frame % 4 == 0) setTimeout(() => { for (;;); }); return beats;"), true},
+      {"setInterval(() => { for (;;); }, 1);" + InUpdate("return beats;"), true}};
+  for (const auto& [script, beatsOn] : cases) {
+    ScriptedScene scene(TightLimits());
+    const DynamicValue& own = scene.AddValue(kBeat + script);
+    const DynamicValue& other = scene.AddValue(kBeat + InUpdate("return beats;"));
+    scene.Tick(20);
+    const int ownBefore = own.getInt(), otherBefore = other.getInt();
+    scene.Tick(5);
+    EXPECT_EQ(own.getInt() > ownBefore, beatsOn) << script;
+    EXPECT_GT(other.getInt(), otherBefore) << script;
+  }
 }
 
 TEST(Interrupts, LeaveAProgramThatWasSwitchedOffWithoutItsLastWords) {

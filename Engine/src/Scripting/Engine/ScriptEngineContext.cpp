@@ -220,13 +220,18 @@ bool ScriptEngineContext::BlameCallback(std::string_view name, const std::string
   const JSValueConst resetTransient = libFns_[static_cast<std::size_t>(LibFn::ResetTransient)].get();
   const ScriptValue answer(js(), JS_Call(js(), resetTransient, JS_UNDEFINED, 1, &argument));
   if (answer.IsException()) DiscardException(js());
-  if (JS_VALUE_GET_TAG(answer.get()) != JS_TAG_INT) return false;
+  const bool namesAScript = JS_IsString(answer.get());
+  if (!namesAScript && JS_VALUE_GET_TAG(answer.get()) != JS_TAG_INT) return false;
 
-  const std::int32_t interrupts = JS_VALUE_GET_INT(answer.get());
   ReportError(name, text + " in a timer or listener");
-  if (interrupts >= limit)
+  if (namesAScript) {
+    const std::string script = ToText(js(), answer.get(), limits_.errorTextBytes).value_or("");
+    ReportError("disabled", "script " + script + " had " + std::to_string(limit) +
+                                " timers or listeners interrupted in a row; all of its own are dropped");
+  } else if (const std::int32_t interrupts = JS_VALUE_GET_INT(answer.get()); interrupts >= limit) {
     ReportError("disabled", "a timer or listener was interrupted on " + std::to_string(interrupts) +
                                 " consecutive calls and is dropped");
+  }
   return true;
 }
 

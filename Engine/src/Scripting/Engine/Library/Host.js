@@ -26,6 +26,7 @@ const host = {
   cursorY: 0.5,
   worldCursor: new Vec3(0, 0, 0),
   time: 0,  // seconds
+  frame: 0,
   properties: {},
   propertiesInLowerCase: null,  // made when they are first asked for
 };
@@ -87,6 +88,7 @@ function hostUpdate(
     engineFields.screenResolution = new Vec2(host.width, host.height);
   }
   if (changed & TIMES) {
+    ++host.frame;
     host.time = engineFields.runtime = runTime;
     engineFields.frametime = frameTime;
   }

@@ -17,12 +17,16 @@ const CAPABILITIES = ['update', ...CURSOR_EVENTS, 'animationEvent'];  // by thei
 function guard(entry, program, argument) {
   const handler = program.h[entry];
   if (typeof handler !== 'function') return undefined;
+  const outer = runningOwner;
+  runningOwner = program.owner;
+  let answer;
   try {
-    return handler(argument);
+    answer = handler(argument);
   } catch (e) {
     reportError(entry, e);
-    return undefined;
   }
+  runningOwner = outer;
+  return answer;
 }
 
 // The script of a layer also serves the scene's listeners.
@@ -53,7 +57,8 @@ function make(factory, kind, layerName, animationIndex, effectReference, setting
       effectReference !== ''             ? effectObjectOf(layerKey, effectReference) :
       settingReference !== ''            ? settingObjectOf(layerKey, settingReference) :
                                            thisLayer;
-  const sp = {}, hooks = {};
+  const sp = {}, hooks = {}, owner = newOwner(layerName || 'scene'), outer = runningOwner;
+  runningOwner = owner;
 
   let h;
   try {
@@ -64,13 +69,15 @@ function make(factory, kind, layerName, animationIndex, effectReference, setting
     const plain = new Error(describe(e));
     plain.stack = stackOf(e);
     throw plain;
+  } finally {
+    runningOwner = outer;
   }
 
   let caps = 0;
   for (let bit = 0; bit < CAPABILITIES.length; ++bit) {
     if (typeof h[CAPABILITIES[bit]] === 'function') caps |= 1 << bit;
   }
-  return {kind, layerName, layerKey, h, sp, caps};
+  return {kind, layerName, layerKey, h, sp, caps, owner};
 }
 
 function noticeLanguage(program) { guard('applyGeneralSettings', program, {language: host.language}); }
@@ -96,14 +103,17 @@ function runInit(program, value) {
 function evaluate(program, value) {
   if (toldAudio) refreshAudio();
   if (host.time >= toldDue || timerWasCancelled) runTimers();
-  const {update} = program.h;
+  const {update} = program.h, outer = runningOwner;
   if (update === undefined) return undefined;
+  runningOwner = program.owner;
+  let answer;
   try {
-    return update(value);
+    answer = update(value);
   } catch (e) {
     reportError('update', e);
-    return undefined;
   }
+  runningOwner = outer;
+  return answer;
 }
 
 function tickScene(program) {

@@ -45,7 +45,7 @@ function runTimers() {
     if (timer.dead || timer.due > now) return;
     // An interval that is late does not catch up.
     timer.due = timer.due + timer.period > now ? timer.due + timer.period : now + timer.period;
-    timer.dead = !timer.repeat || timer.callback.dropped;
+    timer.dead = !timer.repeat || isDropped(timer.callback);
     runCallback(timer.callback);
   });
   timers = timers.filter((timer) => !timer.dead);
