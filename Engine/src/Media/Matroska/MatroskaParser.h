@@ -66,7 +66,8 @@ class MatroskaParser {
     return Fail(error_, kind, std::move(text), offset);
   }
   bool warn(std::string text) {
-    reader_.warnings.push_back(std::move(text));
+    constexpr std::size_t kMostWarnings = 100;  // a file can earn one with every few bytes
+    if (reader_.warnings.size() < kMostWarnings) reader_.warnings.push_back(std::move(text));
     return true;
   }
 

@@ -151,6 +151,14 @@ TEST(MatroskaReader, DamageRefusesBeforeTheFirstKeyFrameAndEndsTheFileBehindIt) 
   }
 }
 
+TEST(MatroskaReader, KeepsFewWarningsOfAFileThatIsAllFaults) {
+  std::string clusters = Cluster(kKey);
+  for (int i = 0; i < 5000; ++i) clusters += Id(0x1F43B675) + BigEndianBytes(0x1FFFFF00, 4);  // each beyond the end
+  const auto reader = Opened(File(Tracks() + clusters));
+  EXPECT_EQ(reader->samples.size(), 1u);
+  EXPECT_EQ(reader->warnings.size(), 100u);
+}
+
 TEST(MatroskaReader, AFileCutAnywhereKeepsTheWholeFramesBeforeTheCut) {
   const std::string first = File(Tracks() + Cluster(kKey)),
                     file = File(Tracks() + Cluster(kKey + kKey) + Cluster(kKey));
