@@ -51,7 +51,7 @@ double processorSecondsPerFrame(const Large& wallpaper, const RendererSwitches& 
   return (play(frames) - start) / frames;
 }
 
-// The most that the program needs for a picture, in a form that is printed as "ms" and means MiB.
+// The most that the program needs for a picture, in bytes.
 double peakMemory(const Large& wallpaper, const std::string& environment) {
   const std::string command = "exec env " + environment + " " + wallpaper.folders() + ZORVANE_PROGRAM " snapshot " +
                               wallpaper.project() + " " + wallpaper.path() + "/shown.png";
@@ -61,14 +61,14 @@ double peakMemory(const Large& wallpaper, const std::string& environment) {
   rusage used{};
   if (program < 0 || wait4(program, &status, 0, &used) != program || status != 0)
     throw std::runtime_error("the program wrote no picture");
-  return double(used.ru_maxrss) / 1024 / 1000;
+  return double(used.ru_maxrss) * 1024;
 }
 
 SIDE_BY_SIDE("target-memory") {
   Large wallpaper;
   wallpaper.addFullSizeLayers(12, {"wave", "wave", "wave"});
-  side_by_side::compare([&] { return peakMemory(wallpaper, ""); },
-                        [&] { return peakMemory(wallpaper, "ZORVANE_METAL_TARGET_SHARING=0"); }, 1);
+  peakMemory(wallpaper, "");  // fills the caches
+  side_by_side::compareBytes(peakMemory(wallpaper, ""), peakMemory(wallpaper, "ZORVANE_METAL_TARGET_SHARING=0"));
 }
 
 void addBlendedLayers(Large& wallpaper) {
@@ -82,8 +82,8 @@ void addBlendedLayers(Large& wallpaper) {
 SIDE_BY_SIDE("blend-layers-memory") {
   Large wallpaper;
   addBlendedLayers(wallpaper);
-  side_by_side::compare([&] { return peakMemory(wallpaper, ""); },
-                        [&] { return peakMemory(wallpaper, "ZORVANE_FEEDBACK_COPIES=1"); }, 1);
+  peakMemory(wallpaper, "");  // fills the caches
+  side_by_side::compareBytes(peakMemory(wallpaper, ""), peakMemory(wallpaper, "ZORVANE_FEEDBACK_COPIES=1"));
 }
 
 // The program at ten frames a second, without the display's server: a longer run less a shorter one.

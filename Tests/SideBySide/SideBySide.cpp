@@ -30,6 +30,11 @@ double median(std::vector<double> seconds) {
   return *middle;
 }
 
+void printLine(double ours, double theirs, const char* unit) {
+  std::printf("%s %.3f%s %.3f%s %.3f\n", running.c_str(), ours, unit, theirs, unit, ours / theirs);
+  std::fflush(stdout);
+}
+
 int measureHere(const Measurement& measurement) {
   running = measurement.name;
   try {
@@ -61,11 +66,10 @@ void compareRounds(const Round& ours, const Round& theirs, int rounds) {
     our_seconds.push_back(ours());
     their_seconds.push_back(theirs());
   }
-  const double our_median = median(our_seconds), their_median = median(their_seconds);
-  std::printf("%s %.3fms %.3fms %.3f\n", running.c_str(), our_median * 1e3, their_median * 1e3,
-              our_median / their_median);
-  std::fflush(stdout);
+  printLine(median(our_seconds) * 1e3, median(their_seconds) * 1e3, "ms");
 }
+
+void compareBytes(double ours, double theirs) { printLine(ours / (1 << 20), theirs / (1 << 20), "MiB"); }
 
 }  // namespace side_by_side
 

@@ -39,6 +39,9 @@ void compare(Ours ours, Theirs theirs, int rounds = 9) {
   compareRounds(timed(std::move(ours)), timed(std::move(theirs)), rounds);
 }
 
+// The line of a measurement of memory.
+void compareBytes(double ours, double theirs);
+
 // Keeps the optimiser from dropping a result that nobody reads.
 template <class T>
 void keep(const T& value) {

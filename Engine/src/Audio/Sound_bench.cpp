@@ -2,7 +2,6 @@
 #include <unistd.h>
 
 #include <malloc.h>
-#include <fstream>
 
 #include "Audio/Playlist.h"
 #include "Audio/SpectrumAnalyser.h"
