@@ -13,6 +13,7 @@
 extern "C" {
 #include <libavutil/tx.h>
 }
+#include "Utils/TestFootprint.h"
 
 namespace zadaradud {
 namespace {
@@ -24,13 +25,6 @@ double ProcessorSeconds(int who) {
   getrusage(who, &usage);
   return double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
          double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
-double ResidentBytes() {
-  malloc_trim(0);
-  double all = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> all >> resident;
-  return resident * double(getpagesize());
 }
 
 // Decodes and mixes the file so many times over. Answers the memory in use at the end.
@@ -46,7 +40,8 @@ double Mix(const std::string& file, int sounds) {
     manager.Mount(stream);
   }
   for (int second = 0; second < kSeconds; ++second) side_by_side::keep(testing::Listen(manager, output, 48000));
-  return ResidentBytes();
+  malloc_trim(0);
+  return double(testing::ResidentBytes());
 }
 
 SIDE_BY_SIDE("sound-mix") {
@@ -72,12 +67,12 @@ SIDE_BY_SIDE("sound-mix") {
                         [&] { return spent(RUSAGE_CHILDREN, ffmpeg); }, 3);
 }
 
-// In kilobytes a sound, beside the two megabytes that one may take.
+// What one more sound takes, beside the two megabytes that one may take.
 SIDE_BY_SIDE("sound-memory") {
   const testing::ClipFolder folder;
   const std::string file = folder.Make("noise.ogg", "-f lavfi -i anoisesrc=r=44100:c=pink:d=120 -ac 2");
   const double one = Mix(file, 1), all = Mix(file, kSounds + 1);
-  side_by_side::compare([&] { return (all - one) / kSounds / 1e6; }, [] { return 2.0; }, 1);
+  side_by_side::compareBytes((all - one) / kSounds, 2e6);
 }
 
 SIDE_BY_SIDE("spectrum") {

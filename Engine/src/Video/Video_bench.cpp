@@ -16,14 +16,14 @@ using namespace testing;
 
 constexpr int kSeconds = 10, kPictures = 25 * kSeconds;
 
-// Both sides run in a process of their own, which loads the codecs anew. Answers its most memory, in gigabytes.
+// Both sides run in a process of their own, which loads the codecs anew. Answers its most memory, in bytes.
 double InAProcess(const std::function<bool()>& work) {
   const pid_t child = fork();
   if (child == 0) _exit(work() ? 0 : 1);
   int status = 1;
   rusage usage{};
   if (wait4(child, &status, 0, &usage) != child || status != 0) throw std::runtime_error("a clip was not decoded");
-  return usage.ru_maxrss / 1e6;
+  return double(usage.ru_maxrss) * 1024;
 }
 
 bool DecodeOurselves(const std::string& path) {
@@ -67,11 +67,10 @@ SIDE_BY_SIDE("video-decode") {
   side_by_side::compare([&] { clips.decode(DecodeOurselves); }, [&] { clips.decode(DecodeWithFfmpeg); }, 5);
 }
 
-// The same; the figures are megabytes.
+// The same, in peak memory.
 SIDE_BY_SIDE("video-decode-memory") {
   const Clips& clips = TwoClips();
-  side_by_side::compare([&] { return clips.decode(DecodeOurselves); }, [&] { return clips.decode(DecodeWithFfmpeg); },
-                        1);
+  side_by_side::compareBytes(clips.decode(DecodeOurselves), clips.decode(DecodeWithFfmpeg));
 }
 
 // Finding every picture of two hours with sound, in both containers.
