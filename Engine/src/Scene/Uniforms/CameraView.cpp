@@ -4,11 +4,11 @@
 
 namespace zadaradud {
 
-void CameraView::LookThrough(const SceneCamera& camera, const Scene& scene, bool windowed) {
-  if (drawing_ && camera_ == &camera && windowed_ == windowed) return;
+void CameraView::Turn(const SceneCamera& camera, const Scene& scene, bool windowed) {
   camera_ = &camera;
   windowed_ = windowed;
   projection_ = &ProjectionOf(camera, scene, windowed);
+  flat_ = FlatTransform::Of(*projection_);
   eye_ = camera.GetPosition();
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "Scene/Uniforms/FlatTransform.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -15,14 +18,20 @@ class CameraView {
   void EndDraw() { drawing_ = false; }
 
   // In a window, only the part of the picture that the scene frames is drawn.
-  void LookThrough(const SceneCamera& camera, const Scene& scene, bool windowed);
+  void LookThrough(const SceneCamera& camera, const Scene& scene, bool windowed) {
+    if (!drawing_ || camera_ != &camera || windowed_ != windowed) Turn(camera, scene, windowed);
+  }
 
-  const Matrix4d& Projection() const { return *projection_; }  // from the world to the picture
+  const Matrix4d& Projection() const { return *projection_; }         // from the world to the picture
+  const std::optional<FlatTransform>& Flat() const { return flat_; }  // the same, where it is flat
   const Vector3d& Eye() const { return eye_; }
 
  private:
+  void Turn(const SceneCamera& camera, const Scene& scene, bool windowed);
+
   const SceneCamera* camera_ = nullptr;
   const Matrix4d* projection_ = nullptr;  // the camera's own
+  std::optional<FlatTransform> flat_;
   Vector3d eye_;
   bool windowed_ = false;
   bool drawing_ = false;

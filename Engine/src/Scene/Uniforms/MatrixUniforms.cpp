@@ -33,12 +33,52 @@ linalg::Matrix<float, 4, 3> NormalMatrix(const Matrix4d& model) {
 
 constexpr Matrix4d kUnmoved = Matrix4d::Identity();
 
-Matrix4d ModelOf(const UniformDraw& draw) {
-  Matrix4d model = draw.readsBackground     ? draw.node.WorldTrans()
-                   : draw.camera.noParallax ? kUnmoved
-                                            : draw.node.RenderTrans();
-  for (int i = 0; i < 2; ++i) model(i, 3) += draw.parallax[i];
-  return model;
+// Calls `send` with where the draw stands before the pointer moves it. For most nodes that takes no copy.
+void SendAtRest(const UniformDraw& draw, void (*send)(const UniformDraw&, const Matrix4d&)) {
+  const SceneNode& node = draw.node;
+  if (draw.readsBackground) return send(draw, node.WorldTrans());
+  if (draw.camera.noParallax) return send(draw, kUnmoved);
+  if (node.renderOverride || node.drawOffset != Vector3f{}) return send(draw, node.RenderTrans());
+  send(draw, node.WorldTrans());
+}
+
+Matrix4d Moved(Matrix4d m, const Vector3d& by) {
+  for (int i = 0; i < 2; ++i) m(i, 3) += by[i];
+  return m;
+}
+
+// All four are worked out at once: that costs less than asking which are wanted and then waiting for the divisions.
+void SendFlatPlace(const UniformDraw& draw, FlatTransform model, const FlatTransform& projection) {
+  model.origin += FlatTransform::Pair{draw.parallax.x(), draw.parallax.y()};
+  const FlatTransform projected = projection * model;
+  const Matrix4f toWorld = model.AsMatrix(), toPicture = projected.AsMatrix();
+  const Matrix4f fromWorld = Inverse(model).AsMatrix(), fromPicture = Inverse(projected).AsMatrix();
+  draw.Send(BuiltIn::ModelMatrix, toWorld);
+  draw.Send(BuiltIn::ModelViewProjectionMatrix, toPicture);
+  draw.Send(BuiltIn::ModelMatrixInverse, fromWorld);
+  draw.Send(BuiltIn::ModelViewProjectionMatrixInverse, fromPicture);
+}
+
+void SendPlace(const UniformDraw& draw, const Matrix4d& rest) {
+  const CameraView& view = draw.frame.view;
+  if (view.Flat())
+    if (const auto flat = FlatTransform::Of(rest)) return SendFlatPlace(draw, *flat, *view.Flat());
+
+  const Matrix4d model = Moved(rest, draw.parallax);
+  draw.Send(BuiltIn::ModelMatrix, model);
+  // The inverses come last and side by side: the processor works on both at once.
+  const Matrix4d projected = draw.info.HasAny(uniforms::kProjectedModel) ? view.Projection() * model : model;
+  draw.Send(BuiltIn::ModelViewProjectionMatrix, projected);
+  draw.Send(BuiltIn::ModelMatrixInverse, [&] { return linalg::Inverse(model); });
+  draw.Send(BuiltIn::ModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projected); });
+}
+
+void SendPlaceForLighting(const UniformDraw& draw, const Matrix4d& rest) {
+  const Matrix4d model = Moved(rest, draw.parallax);
+  draw.Send(BuiltIn::AltModelMatrix,
+            [&] { return draw.data ? ScaledColumns(model, draw.data->altModelScale.Cast<double>()) : model; });
+  draw.Send(BuiltIn::AltNormalModelMatrix, [&] { return NormalMatrix(model); });
+  draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
 }
 
 // Of all the views that a shader may draw at once, we have one.
@@ -59,19 +99,9 @@ void SendView(const UniformDraw& draw) {
   draw.Send(BuiltIn::AltViewProjectionMatrix, projection);
 }
 
-void SendModel(const UniformDraw& draw) {
-  const Matrix4d model = ModelOf(draw);
-  draw.Send(BuiltIn::ModelMatrix, model);
-  draw.Send(BuiltIn::AltModelMatrix,
-            [&] { return draw.data ? ScaledColumns(model, draw.data->altModelScale.Cast<double>()) : model; });
-  draw.Send(BuiltIn::AltNormalModelMatrix, [&] { return NormalMatrix(model); });
-  draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
-  // The inverses come last and side by side: the processor works on both at once.
-  const Matrix4d projected = draw.info.HasAny(uniforms::kProjectedModel) ? draw.frame.view.Projection() * model : model;
-  draw.Send(BuiltIn::ModelViewProjectionMatrix, projected);
-  draw.Send(BuiltIn::ModelMatrixInverse, [&] { return linalg::Inverse(model); });
-  draw.Send(BuiltIn::ModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projected); });
-}
+void SendModel(const UniformDraw& draw) { SendAtRest(draw, SendPlace); }
+
+void SendModelForLighting(const UniformDraw& draw) { SendAtRest(draw, SendPlaceForLighting); }
 
 void SendLayer(const UniformDraw& draw) {
   const SceneNode* const layer = draw.data ? draw.data->layerNode : nullptr;

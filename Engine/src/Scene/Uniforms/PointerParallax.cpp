@@ -3,13 +3,11 @@
 
 #include "Scene/SceneCamera.h"
 #include "Scene/Uniforms/DrawnWith.h"
+#include "Scene/Uniforms/UniformGroups.h"
 #include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {
-
-constexpr WPUniformInfo kMovedByParallax{BuiltIn::ModelMatrix, BuiltIn::ModelMatrixInverse,
-                                         BuiltIn::ModelViewProjectionMatrix, BuiltIn::ModelViewProjectionMatrixInverse};
 
 const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
   return data && data->ownerNode ? *data->ownerNode : node;
@@ -179,7 +177,7 @@ std::optional<Vector2f> WPShaderValueUpdater::ParallaxMovesDraw(const SceneNode&
                                                                 std::string_view cameraName,
                                                                 const UniformRecords::Draw& record) const {
   if (!FollowsPointer() || cameraParallaxAmount == 0 || !record.data || !record.info) return std::nullopt;
-  if (!record.info->HasAny(kMovedByParallax)) return std::nullopt;
+  if (!record.info->HasAny(uniforms::kPlace)) return std::nullopt;
   const std::string_view name = cameraName.empty() ? std::string_view(node.camera) : cameraName;
   const SceneCamera* const camera = CameraNamed(scene_, name);
   if (!camera || name == "effect" || camera->noParallax) return std::nullopt;

@@ -20,9 +20,11 @@ inline constexpr WPUniformInfo kView{BuiltIn::ViewProjectionMatrix, BuiltIn::Alt
                                      BuiltIn::ViewportViewProjectionMatrices};
 inline constexpr WPUniformInfo kProjectedModel{BuiltIn::ModelViewProjectionMatrix,
                                                BuiltIn::ModelViewProjectionMatrixInverse};
-inline constexpr WPUniformInfo kModel =
-    kProjectedModel | WPUniformInfo{BuiltIn::ModelMatrix, BuiltIn::ModelMatrixInverse, BuiltIn::AltModelMatrix,
-                                    BuiltIn::NormalModelMatrix, BuiltIn::AltNormalModelMatrix};
+inline constexpr WPUniformInfo kPlace =
+    kProjectedModel | WPUniformInfo{BuiltIn::ModelMatrix, BuiltIn::ModelMatrixInverse};
+inline constexpr WPUniformInfo kModelForLighting{BuiltIn::AltModelMatrix, BuiltIn::NormalModelMatrix,
+                                                 BuiltIn::AltNormalModelMatrix};
+inline constexpr WPUniformInfo kModel = kPlace | kModelForLighting;
 inline constexpr WPUniformInfo kProjectedLayer{
     BuiltIn::EffectModelViewProjectionMatrix, BuiltIn::EffectModelViewProjectionMatrixInverse,
     BuiltIn::EffectTextureProjectionMatrix, BuiltIn::EffectTextureProjectionMatrixInverse};

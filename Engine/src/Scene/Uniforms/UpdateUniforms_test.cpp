@@ -161,6 +161,32 @@ TEST_F(UpdateUniforms, OfALayerInTheScene) {
   ExpectEqual(Draw(*layer), {{"g_Time", {12.5f}}});
 }
 
+// Flat layers before a flat camera are worked out in a shorter way, which whatever tilts must not take.
+TEST_F(UpdateUniforms, OfLayersBeforeAnOrthographicCamera) {
+  scene.mainCamera->projection.perspective = false;
+  updater.cameraParallax = true;
+  const auto layer = AddLayer({300, 200, 10}, {.parallaxDepth = {0.5f, 0.25f}});
+  layer->SetScale({2, -3, 4});
+  const Vector3f turns[] = {{0, 0, 0.3f}, {0.2f, 0, 0}, {0, 0.2f, 0}};
+  for (const Vector3f& ofCamera : turns) {
+    for (const Vector3f& ofLayer : turns) {
+      scene.mainCamera->Node()->SetRotation(ofCamera);
+      layer->SetRotation(ofLayer);
+      Mat model = ToEigen(layer->WorldTrans());
+      model(0, 3) += (300 - 960) * 0.5 * 0.5;
+      model(1, 3) += (200 - 540) * 0.25 * 0.5;
+      const Mat projected = ToEigen(scene.mainCamera->GetViewProjectionMatrix()) * model;
+
+      Values values = Draw(*layer);
+      std::erase_if(values, [](const auto& value) { return !value.first.starts_with("g_Model"); });
+      ExpectEqual(values, {{"g_ModelMatrix", Of(model)},
+                           {"g_ModelMatrixInverse", Of(model.inverse())},
+                           {"g_ModelViewProjectionMatrix", Of(projected)},
+                           {"g_ModelViewProjectionMatrixInverse", Of(projected.inverse())}});
+    }
+  }
+}
+
 TEST_F(UpdateUniforms, OfAnEffectThatDrawsALayersPicture) {
   const auto layer = AddLayer({300, 200, 0});
   SceneVolumetricLight light;
