@@ -21,7 +21,7 @@ bool undefines_preamble(std::string_view glsl) {
 
 // A block may not share its name with an array; the library notices that only for some arrays.
 bool redeclares_block_as_array(std::string_view glsl) {
-  const std::vector<std::string_view> words = words_of(glsl, "{[)");
+  const std::vector<std::string_view> words = words_of(glsl, "{[);:=,");
   std::unordered_set<std::string_view> blocks;
   for (std::size_t i = 1; i < words.size(); ++i)
     if (words[i] == "{" && characters::begins_name(words[i - 1][0]) && words[i - 1] != "else" && words[i - 1] != "do" &&

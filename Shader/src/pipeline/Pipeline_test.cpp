@@ -130,5 +130,19 @@ void main() { gl_FragColor = vec4(mul(CAST2(filter), u_Turn), 0.0, 1.0); }
   EXPECT_EQ(same_name->reflection.uniform_blocks[0].members[0].element_count, 4u);
 }
 
+// A name that ends a statement before a brace is not the name of a uniform block.
+TEST(Pipeline, BracesMayFollowAStatementThatEndsInAnArray) {
+  const auto program = run(program_request(kVertex, R"(
+uniform vec4 u_Tint;
+void main() {
+  vec4 tint = u_Tint;
+  vec4 colour = tint;
+  { float half_of = tint[0] * 0.5; colour.g = half_of; }
+  gl_FragColor = colour;
+}
+)"));
+  EXPECT_TRUE(program) << program.error().text();
+}
+
 }  // namespace
 }  // namespace xlat::pipeline

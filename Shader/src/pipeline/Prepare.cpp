@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "base/Names.h"
@@ -51,7 +52,7 @@ class Preparation {
  public:
   Preparation(const request::ValidRequest& request, source::IncludeSource& includes, bool define_glsl)
       : request_(request), includes_(includes), define_glsl_(define_glsl), sources_(sources_of(request)) {
-    program_.combos = request.combos;
+    for (const auto& [name, value] : request.combos) add_if_absent({name, value});
   }
 
   Result<PreparedProgram, error::ShaderError> run() {
@@ -74,7 +75,7 @@ class Preparation {
         if (!all) return all.error().into_shader_error();
         const auto textures = metadata::extract(items, stage->text, request_.textures, metadata::Scope::TexturesOnly);
         if (!textures) return textures.error().into_shader_error();
-        for (const response::ComboEntry& combo : textures->combos) add_if_absent(program_.combos, combo);
+        for (const response::ComboEntry& combo : textures->combos) add_if_absent(combo);
         append(program_.metadata, *std::move(all));
         return std::nullopt;
       });
@@ -99,9 +100,16 @@ class Preparation {
     return std::nullopt;
   }
 
+  // Unless there is a combo of this name, in whatever case. Says whether it was added.
+  bool add_if_absent(const response::ComboEntry& combo) {
+    const bool is_new = combo_names_.insert(names::lower_case(combo.name)).second;
+    if (is_new) program_.combos.push_back({combo.name, combo.value});
+    return is_new;
+  }
+
   bool add_active_defaults() {
     bool added = false;
-    for (const response::ComboEntry& combo : active_defaults_) added |= add_if_absent(program_.combos, combo);
+    for (const response::ComboEntry& combo : active_defaults_) added |= add_if_absent(combo);
     return added;
   }
 
@@ -150,6 +158,7 @@ class Preparation {
   const std::vector<Source> sources_;
   std::vector<response::ComboEntry> active_defaults_;
   PreparedProgram program_;
+  std::unordered_set<std::string> combo_names_;  // of the program, in lower case
 };
 
 }  // namespace
@@ -163,13 +172,6 @@ const PreparedStage& PreparedProgram::stage(StageKind kind) const {
 Result<PreparedProgram, error::ShaderError> prepare_program(const request::ValidRequest& request,
                                                             source::IncludeSource& includes, bool define_glsl) {
   return Preparation(request, includes, define_glsl).run();
-}
-
-bool add_if_absent(std::vector<request::Combo>& combos, const response::ComboEntry& combo) {
-  const bool is_known =
-      std::ranges::any_of(combos, [&](const auto& known) { return names::same_ignoring_case(known.name, combo.name); });
-  if (!is_known) combos.push_back({combo.name, combo.value});
-  return !is_known;
 }
 
 }  // namespace xlat::prepare

@@ -37,7 +37,4 @@ struct PreparedProgram {
 Result<PreparedProgram, error::ShaderError> prepare_program(const request::ValidRequest& request,
                                                             source::IncludeSource& includes, bool define_glsl = false);
 
-// Unless the list has a combo of this name, in whatever case. Says whether it was added.
-bool add_if_absent(std::vector<request::Combo>& combos, const response::ComboEntry& combo);
-
 }  // namespace xlat::prepare

@@ -133,7 +133,7 @@ void AnnotationJson::read(std::string_view inside) {
     skip(inside, kSpace);
     const auto entry = take_value(key, inside);
     if (!entry) return;
-    if (!find(key)) entries_.push_back(*entry);
+    entries_.push_back(*entry);
   }
 }
 

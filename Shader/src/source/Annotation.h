@@ -48,7 +48,7 @@ class AnnotationJson {
   void read(std::string_view inside);
   const Entry* find(std::string_view key) const;
 
-  std::vector<Entry> entries_;  // the first one of every key
+  std::vector<Entry> entries_;  // as written; of equal keys the first one counts
 };
 
 // A default that was written as a text, such as "1 0.5 0".

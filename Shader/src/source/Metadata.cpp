@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/Names.h"
+#include "base/TextMap.h"
 #include "source/Annotation.h"
 #include "source/Characters.h"
 
@@ -129,13 +130,9 @@ class Extraction {
     if (!name) return std::nullopt;
     if (name->empty()) return RequestError::empty_combo_name();
     if (!names::is_identifier(*name)) return RequestError::invalid_combo_name(*name);
-    response::ComboEntry combo{std::string(*name), std::string(value)};
-    const auto same = std::ranges::find_if(
-        result_.combos, [&](const auto& other) { return names::same_ignoring_case(other.name, *name); });
-    if (same == result_.combos.end())
-      result_.combos.push_back(std::move(combo));
-    else
-      *same = std::move(combo);
+    const auto [place, is_new] = combo_places_.try_emplace(names::lower_case(*name), result_.combos.size());
+    if (is_new) result_.combos.emplace_back();
+    result_.combos[place->second] = {std::string(*name), std::string(value)};
     return std::nullopt;
   }
 
@@ -144,6 +141,7 @@ class Extraction {
   Scope scope_;
   const items::Item* annotated_ = nullptr;  // what a comment on the same line speaks of
   response::Metadata result_;
+  TextMap<std::size_t> combo_places_;  // in the result, by name in lower case
 };
 
 }  // namespace
