@@ -89,8 +89,10 @@ ProgramRef Restore(const StoredProgram& wanted, const ProgramSources& sources, c
     return program && StillHolds(*program, wanted.request, wanted.identity, sources.units.size(), env);
   };
   ProgramRef program = state.Recall(wanted.request);
-  if (!holds(program)) program = ReadProgramFile(*env.vfs, FileOf(wanted, sources.sceneId));
-  if (!holds(program)) return nullptr;
+  if (!holds(program)) {
+    program = ReadProgramFile(*env.vfs, FileOf(wanted, sources.sceneId));
+    if (!holds(program)) return nullptr;
+  }
   ++state.metrics.restored;
   return program;
 }
