@@ -68,7 +68,7 @@ class LinkResolver {
 
   void readDirectly(const LinkUse& use, rg::TexNode* version) {
     bind(use, version, version->key);
-    pictures_.directKeys.insert(version->key);
+    pictures_.directKeys.emplace(version->key);
   }
 
   void readLinkTexture(const LinkUse& use, rg::TexNode& picture) {
@@ -101,12 +101,12 @@ class LinkResolver {
   rg::TexNode* copyPicture(rg::TexNode& picture, const std::string& name) {
     const rg::DrawPass* writer = drawOf(picture.writer);
     SceneNode* const owner = std::exchange(recorder_.currentOwner, writer ? writer->desc.owner : nullptr);
-    rg::TexNode* const copy = recorder_.addCopy(picture.key, name, &picture);
+    rg::TexNode* const copy = recorder_.addCopy(std::string(picture.key), name, &picture);
     recorder_.currentOwner = owner;
     return copy;
   }
 
-  void bind(const LinkUse& use, rg::TexNode* version, const std::string& name) {
+  void bind(const LinkUse& use, rg::TexNode* version, std::string_view name) {
     recorder_.readAlso(use.pass, version);
     rg::DrawPass* const draw = drawOf(graph_.getPassNode(use.pass));
     if (!draw) return;

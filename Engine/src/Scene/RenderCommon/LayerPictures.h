@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory_resource>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -24,7 +25,7 @@ struct LinkUse {
 };
 
 struct LayerPictures {
-  using ByLayer = std::unordered_map<std::int32_t, rg::TexNode*>;
+  using ByLayer = std::pmr::unordered_map<std::int32_t, rg::TexNode*>;
 
   // The version that holds the layer's picture now; null for a layer that drew none.
   rg::TexNode* picture(const Scene& scene, std::int32_t layer) const;
@@ -32,12 +33,13 @@ struct LayerPictures {
   // Pictures of the next view are drawn anew; its layers begin on what this one left in the composites.
   void beginNextView();
 
-  ByLayer composites;                          // drawn for other layers' sake
-  ByLayer outputs;                             // the first draw into the scene's output
-  ByLayer cards;                               // the layer itself, before its effects
-  ByLayer startingComposites;                  // what the composites hold when the view begins
-  std::unordered_set<std::int32_t> chained;    // layers with effects: their cards are no finished pictures
-  std::unordered_set<std::string> directKeys;  // composites that are read without a copy
+  std::pmr::monotonic_buffer_resource memory;              // of the tables with an entry for nearly every layer
+  ByLayer composites;                                      // drawn for other layers' sake
+  ByLayer outputs{&memory};                                // the first draw into the scene's output
+  ByLayer cards{&memory};                                  // the layer itself, before its effects
+  ByLayer startingComposites;                              // what the composites hold when the view begins
+  std::pmr::unordered_set<std::int32_t> chained{&memory};  // layers with effects: their cards are no finished pictures
+  std::unordered_set<std::string> directKeys;              // composites that are read without a copy
   std::vector<LinkUse> uses;
 };
 

@@ -79,7 +79,7 @@ class SceneToRenderGraphTest : public ::testing::Test {
     for (const std::size_t id : graph->topologicalOrder()) {
       rg::Pass* pass = graph->getPass(id);
       if (const auto* draw = dynamic_cast<rg::DrawPass*>(pass)) {
-        std::string line = "draw " + graph->getPassNode(id)->name;
+        std::string line = "draw " + std::string(graph->getPassNode(id)->name);
         for (const auto& texture : draw->desc.textures) line += " " + (texture.empty() ? "-" : texture);
         line += " > " + draw->desc.target;
         if (draw->desc.clearsTarget) line += " clear";

@@ -20,6 +20,7 @@ bool DrawsOwnComposite(const Scene& scene, const SceneNode& node) {
 
 SceneTree::SceneTree(const Scene& scene) {
   if (!scene.sceneGraph) return;
+  facts_.reserve(scene.sceneGraph->Children().size() + 1);
   std::vector<SceneNode*> open{scene.sceneGraph.get()};
   while (!open.empty()) {
     SceneNode* node = open.back();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <memory_resource>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -35,7 +36,8 @@ class SceneTree {
 
  private:
   std::vector<SceneNode*> nodes_;
-  std::unordered_map<const SceneNode*, Facts> facts_;
+  std::pmr::monotonic_buffer_resource memory_;
+  std::pmr::unordered_map<const SceneNode*, Facts> facts_{&memory_};
 };
 
 // The effects that the node is drawn through at present; null for none.

@@ -72,28 +72,20 @@ void SceneWalk::run(const Step& step) {
   }
 }
 
+// Steps are taken from the back, so what comes last is planned first.
 void SceneWalk::visit(const Shared& node, bool recurse) {
   if (!node) return;
-  Steps next;
-  const Step restoreOwner{Step::Kind::SetOwner, nullptr, nullptr, recorder_.currentOwner};
-  const Step restoreDepth{Step::Kind::SetCompositeDepth, nullptr, nullptr, nullptr, compositeDepth_};
+  steps_.push_back({Step::Kind::SetOwner, nullptr, nullptr, recorder_.currentOwner});
+  steps_.push_back({Step::Kind::SetCompositeDepth, nullptr, nullptr, nullptr, compositeDepth_});
   if (trackOwners_ && node != scene_.sceneGraph) {
     if (compositeDepth_ == 0) recorder_.currentOwner = tree_[node.get()].owner;
     if (tree_.drawsOwnComposite(node.get())) ++compositeDepth_;
   }
 
-  if (!leaveOutWhileHidden(node)) {
-    const Mirrored part = mirrored(*node);
-    const Steps children = recurse && part != Mirrored::Nothing ? stepsOfChildren(*node) : Steps();
-    if (part == Mirrored::Drawn) {
-      draw(node, children, next);
-    } else {
-      next = children;
-    }
-  }
-  next.push_back(restoreDepth);
-  next.push_back(restoreOwner);
-  steps_.insert(steps_.end(), next.rbegin(), next.rend());
+  if (leaveOutWhileHidden(node)) return;
+  const Mirrored part = mirrored(*node);
+  if (part == Mirrored::Drawn) draw(node);
+  if (recurse && part != Mirrored::Nothing) planChildren(*node);
 }
 
 bool SceneWalk::leaveOutWhileHidden(const Shared& node) {
@@ -117,50 +109,47 @@ SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {
   return composite ? Mirrored::Nothing : Mirrored::ChildrenOnly;
 }
 
-// Draws what comes before the children at once, and adds the children and what comes after them to the steps.
-void SceneWalk::draw(const Shared& node, const Steps& children, Steps& next) {
+// Draws what comes before the children at once, and plans what comes after them.
+void SceneWalk::draw(const Shared& node) {
   SceneImageEffectLayer* const layer = node->mesh ? ActiveEffectLayer(scene_, *node) : nullptr;
   const bool composite = tree_.drawsOwnComposite(node.get());
   if (!layer) {
     if (node->mesh && !node->suppressOwnDraw)
       emitter_.drawNode(
           {node.get(), node.get(), node->id, std::string(kOutputTarget), node->Parent(), "", DrawRole::Layer});
-    next = children;
   } else if (composite || node->suppressOwnDraw) {
     if (!node->suppressOwnDraw) {
       emitter_.drawCard(*node, *layer, true);
     } else if (composite) {
       emitter_.clearChainInput(*layer);
     }
-    next = children;
-    if (!composite) next.push_back({Step::Kind::ClearChainInput, nullptr, layer});
-    next.push_back({Step::Kind::DrawChain, &node, layer});
+    steps_.push_back({Step::Kind::DrawChain, &node, layer});
+    if (!composite) steps_.push_back({Step::Kind::ClearChainInput, nullptr, layer});
   } else {
     emitter_.drawCard(*node, *layer, false);
     emitter_.drawChain(*node, *layer);
-    next = children;
   }
 }
 
-SceneWalk::Steps SceneWalk::stepsOfChildren(SceneNode& parent) const {
+void SceneWalk::planChildren(SceneNode& parent) {
   const int before = emitter_.groupDepth;
   const int depth = before + (parent.noCopyBackground ? 1 : 0);
   const bool byDepth = !customSorting_ && scene_.transparentSorting && &parent == scene_.sceneGraph.get();
-  Steps steps;
+  const auto planned = std::ssize(steps_);
   if (customSorting_ || byDepth) {
     for (const Entry& entry : customSorting_ ? customSortedChildren(parent) : transparentSortedChildren(parent)) {
-      if (byDepth) steps.push_back({Step::Kind::EnterOwner, entry.node, nullptr, tree_[entry.node->get()].owner});
-      steps.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, depth + entry.groupDepth});
-      steps.push_back(
+      if (byDepth) steps_.push_back({Step::Kind::EnterOwner, entry.node, nullptr, tree_[entry.node->get()].owner});
+      steps_.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, depth + entry.groupDepth});
+      steps_.push_back(
           {tree_.drawsOwnComposite(entry.node->get()) ? Step::Kind::Visit : Step::Kind::VisitAlone, entry.node});
     }
-    if (byDepth) steps.push_back({Step::Kind::SetOwner});
+    if (byDepth) steps_.push_back({Step::Kind::SetOwner});
   } else {
-    if (depth != before) steps.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, depth});
-    for (const Shared& child : parent.Children()) steps.push_back({Step::Kind::Visit, &child});
+    if (depth != before) steps_.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, depth});
+    for (const Shared& child : parent.Children()) steps_.push_back({Step::Kind::Visit, &child});
   }
-  steps.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, before});
-  return steps;
+  steps_.push_back({Step::Kind::SetGroupDepth, nullptr, nullptr, nullptr, before});
+  std::reverse(steps_.begin() + planned, steps_.end());
 }
 
 // All descendants, parents first. The subtree of a layer that draws its own composite stays with that layer.

@@ -41,7 +41,6 @@ class SceneWalk {
     SceneNode* owner = nullptr;
     int depth = 0;
   };
-  using Steps = std::vector<Step>;
 
   // A descendant that is drawn on its own, out of the order of the tree.
   struct Entry {
@@ -55,8 +54,8 @@ class SceneWalk {
   void visit(const Shared& node, bool recurse);
   bool leaveOutWhileHidden(const Shared& node);
   Mirrored mirrored(SceneNode& node) const;
-  void draw(const Shared& node, const Steps& children, Steps& next);
-  Steps stepsOfChildren(SceneNode& parent) const;
+  void draw(const Shared& node);
+  void planChildren(SceneNode& parent);
 
   std::vector<Entry> flatten(SceneNode& parent) const;
   std::vector<Entry> customSortedChildren(SceneNode& parent) const;
@@ -69,7 +68,7 @@ class SceneWalk {
   const bool customSorting_;
   const bool trackOwners_;
   int compositeDepth_ = 0;
-  Steps steps_;  // the next one last
+  std::vector<Step> steps_;  // the next one last
 };
 
 }  // namespace zadaradud

@@ -75,23 +75,24 @@ void KeepCarriedOverTargets(Scene& scene, const GraphRecorder& recorder,
 
 void DecideLoadActions(const Scene& scene, const GraphRecorder& recorder, bool hiddenMeshBeforeOutput) {
   const rg::RenderGraph& graph = *recorder.graph;
-  std::unordered_map<std::string, TargetHistory> histories;
+  std::vector<TargetHistory> histories(graph.dependencies().NodeCount());  // by the id of a target's first version
   for (const std::size_t id : graph.topologicalOrder()) {
     rg::Pass* const pass = graph.getPass(id);
-    switch (graph.getPassNode(id)->type) {
+    const rg::PassNode& node = *graph.getPassNode(id);
+    TargetHistory& history = histories[node.outputs.front()->firstVersion];
+    switch (node.type) {
       case rg::PassNode::Type::Clear: {
         const auto& clear = static_cast<rg::ClearPass*>(pass)->desc;
         const SceneRenderTarget* target = scene.FindRenderTarget(clear.target);
         const bool multisampled = clear.target == kOutputTarget && target && target->sampleCount >= 2;
-        histories[clear.target] = {true, clear.transparent, !multisampled};
+        history = {true, clear.transparent, !multisampled};
         break;
       }
       case rg::PassNode::Type::Copy:
-        histories[static_cast<rg::CopyPass*>(pass)->desc.destination] = {true, false, true};
+        history = {true, false, true};
         break;
       case rg::PassNode::Type::Draw: {
         auto& draw = static_cast<rg::DrawPass*>(pass)->desc;
-        TargetHistory& history = histories[draw.target];
         if (draw.depthOnly) {
           history.written = true;
         } else {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory_resource>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Scene/RenderGraph/DependencyGraph.h"
@@ -19,13 +21,15 @@ struct PassNode final : DependencyGraph::Node {
     Virtual,  // stands for the content that a target holds when the frame starts; nothing runs
   };
 
+  explicit PassNode(std::pmr::memory_resource* memory) : inputs(memory), outputs(memory) {}
+
   std::string ToGraphviz() const override;
 
   Type type = Type::Virtual;
-  std::string name = "unknown pass";
+  std::string_view name = "unknown pass";
   // The texture versions it uses, each once, in the order of their first use. RenderGraphBuilder records them.
-  std::vector<TexNode*> inputs;
-  std::vector<TexNode*> outputs;
+  std::pmr::vector<TexNode*> inputs;
+  std::pmr::vector<TexNode*> outputs;
 };
 
 }  // namespace zadaradud::rg

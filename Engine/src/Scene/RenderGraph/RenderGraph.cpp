@@ -1,6 +1,7 @@
 #include "Scene/RenderGraph/RenderGraph.h"
 
 #include "Scene/RenderGraph/PassOrder.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud::rg {
 
@@ -14,9 +15,8 @@ std::string PassNode::ToGraphviz() const {
 }
 
 template <class Node>
-Node* RenderGraph::add(std::unique_ptr<Node> node) {
-  Node* const added = node.get();
-  graph_.AddNode(std::move(node));
+Node* RenderGraph::add() {
+  Node* const added = graph_.AddNode<Node>();
   passNodes_.push_back(nullptr);
   texNodes_.push_back(nullptr);
   passes_.push_back(nullptr);
@@ -24,8 +24,8 @@ Node* RenderGraph::add(std::unique_ptr<Node> node) {
 }
 
 PassNode* RenderGraph::createPassNode(std::string_view name, PassNode::Type type) {
-  PassNode* const pass = add(std::make_unique<PassNode>());
-  pass->name = name;
+  PassNode* const pass = add<PassNode>();
+  pass->name = graph_.Keep(name);
   pass->type = type;
   passNodes_[pass->id] = pass;
   orderValid_ = false;
@@ -42,21 +42,26 @@ void RenderGraph::attachPayload(std::size_t id, std::unique_ptr<Pass> payload) {
   if (id < passes_.size()) passes_[id] = std::move(payload);
 }
 
-TexNode* RenderGraph::createTexVersion(const TexNode::Desc& desc) {
-  TexNode* const tex = add(std::make_unique<TexNode>());
-  tex->name = desc.name;
-  tex->key = desc.key;
-  tex->type = desc.type;
+TexNode* RenderGraph::addVersion(const TexNode::Desc& kept) {
+  TexNode* const tex = add<TexNode>();
+  tex->name = kept.name;
+  tex->key = kept.key;
+  tex->type = kept.type;
   tex->firstVersion = tex->id;
   texNodes_[tex->id] = tex;
-  latestVersions_.insert_or_assign(std::string(desc.key), tex);
+  latestVersions_[kept.key] = tex;
   return tex;
+}
+
+TexNode* RenderGraph::createTexVersion(const TexNode::Desc& desc) {
+  const std::string_view key = graph_.Keep(desc.key);
+  return addVersion({desc.name == key ? key : graph_.Keep(desc.name), key, desc.type});
 }
 
 TexNode* RenderGraph::createNextVersion(TexNode* tex) {
   if (!tex) return nullptr;
   while (tex->nextVer) tex = tex->nextVer;
-  TexNode* const next = createTexVersion({tex->name, tex->key, tex->type});
+  TexNode* const next = addVersion({tex->name, tex->key, tex->type});
   next->version = tex->version + 1;
   next->firstVersion = tex->firstVersion;
   next->preVer = tex;
@@ -112,35 +117,39 @@ const PassNode* RenderGraph::runningPass(std::size_t id) const {
 }
 
 std::vector<std::string> RenderGraph::getCarriedOverKeys(std::span<const std::size_t> order) const {
-  enum class Use { Other, ReadFirst, CarriedOver };
-  StringMap<Use> uses;
-  std::vector<std::string> readFirst;
+  enum class Use : std::uint8_t { None, Other, ReadFirst, CarriedOver };
+  std::vector<Use> uses(graph_.NodeCount(), Use::None);  // by the id of a texture's first version
+  std::vector<const TexNode*> readFirst;
   for (const std::size_t id : order) {
     const PassNode* const pass = runningPass(id);
     if (!pass) continue;
     for (const TexNode* const tex : pass->inputs) {
-      const bool target = tex->type == TexNode::Type::RenderTarget;
-      const bool first = uses.try_emplace(tex->key, target ? Use::ReadFirst : Use::Other).second;
-      if (first && target) readFirst.push_back(tex->key);
+      Use& use = uses[tex->firstVersion];
+      if (use != Use::None) continue;
+      use = tex->type == TexNode::Type::RenderTarget ? Use::ReadFirst : Use::Other;
+      if (use == Use::ReadFirst) readFirst.push_back(tex);
     }
     for (const TexNode* const tex : pass->outputs) {
-      Use& use = uses.try_emplace(tex->key, Use::Other).first->second;
+      Use& use = uses[tex->firstVersion];
+      if (use == Use::None) use = Use::Other;
       if (use == Use::ReadFirst) use = Use::CarriedOver;
     }
   }
-  std::erase_if(readFirst, [&](const std::string& key) { return uses.at(key) != Use::CarriedOver; });
-  return readFirst;
+  std::vector<std::string> keys;
+  for (const TexNode* const tex : readFirst)
+    if (uses[tex->firstVersion] == Use::CarriedOver) keys.emplace_back(tex->key);
+  return keys;
 }
 
 std::vector<std::vector<const TexNode*>> RenderGraph::getLastReadTexs(std::span<const std::size_t> order) const {
   std::vector<std::vector<const TexNode*>> lastUsed(order.size());
-  StringMap<bool> usedLater;
+  StringSet usedLater;
   for (std::size_t i = order.size(); i-- > 0;) {
     const PassNode* const pass = runningPass(order[i]);
     if (!pass) continue;
     for (const auto* textures : {&pass->inputs, &pass->outputs}) {
       for (const TexNode* const tex : *textures) {
-        if (usedLater.try_emplace(tex->key, true).second) lastUsed[i].push_back(tex);
+        if (usedLater.emplace(tex->key).second) lastUsed[i].push_back(tex);
       }
     }
   }

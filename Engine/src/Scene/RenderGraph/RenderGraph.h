@@ -4,13 +4,13 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "Scene/RenderGraph/DependencyGraph.h"
 #include "Scene/RenderGraph/Pass.h"
 #include "Scene/RenderGraph/PassNode.h"
 #include "Scene/RenderGraph/TexNode.h"
-#include "Utils/StringMap.h"
 
 namespace zadaradud::rg {
 
@@ -57,7 +57,8 @@ class RenderGraph {
 
  private:
   template <class Node>
-  Node* add(std::unique_ptr<Node> node);
+  Node* add();
+  TexNode* addVersion(const TexNode::Desc& kept);
   const PassNode* runningPass(std::size_t id) const;
 
   DependencyGraph graph_;
@@ -65,7 +66,7 @@ class RenderGraph {
   std::vector<PassNode*> passNodes_;
   std::vector<TexNode*> texNodes_;
   std::vector<std::unique_ptr<Pass>> passes_;
-  StringMap<TexNode*> latestVersions_;
+  std::unordered_map<std::string_view, TexNode*> latestVersions_;  // by the key that the versions hold
 
   mutable std::vector<std::size_t> order_;
   mutable bool orderValid_ = false;

@@ -6,14 +6,14 @@ namespace zadaradud::rg {
 namespace {
 
 template <class T>
-void addOnce(std::vector<T*>& list, T* item) {
+void addOnce(std::pmr::vector<T*>& list, T* item) {
   if (std::find(list.begin(), list.end(), item) == list.end()) list.push_back(item);
 }
 
 }  // namespace
 
 const PassNode& RenderGraphBuilder::workPassNode() const {
-  static const PassNode none;
+  static const PassNode none(std::pmr::null_memory_resource());
   return pass_ ? *pass_ : none;
 }
 

@@ -31,7 +31,7 @@ struct Recorder {
 
   std::vector<std::string> order() const {
     std::vector<std::string> names;
-    for (const std::size_t id : graph.topologicalOrder()) names.push_back(graph.getPassNode(id)->name);
+    for (const std::size_t id : graph.topologicalOrder()) names.emplace_back(graph.getPassNode(id)->name);
     return names;
   }
 
@@ -83,6 +83,24 @@ TEST(RenderGraph, OrdersPassesByExplicitEdgesAndSurvivesCycles) {
   r.graph.orderBefore(a->id, b->id);
   r.graph.orderBefore(b->id, c->id);
   EXPECT_THAT(r.order(), ElementsAre("a", "b", "c"));
+}
+
+TEST(RenderGraph, NeighboursAreSortedAndUniqueInWhateverOrderTheyCome) {
+  Recorder r;
+  std::vector<std::size_t> sorted;
+  for (int i = 0; i < 40; ++i) sorted.push_back(r.pass("pass", {}, {})->id);
+  const std::size_t hub = r.pass("hub", {}, {})->id;
+  std::vector<std::size_t> shuffled = sorted;
+  std::ranges::shuffle(shuffled, std::mt19937(1));
+  for (const std::size_t id : shuffled) {
+    EXPECT_TRUE(r.graph.connect(hub, id));
+    EXPECT_FALSE(r.graph.connect(hub, id));
+  }
+  RenderGraph shown;
+  shown.createTexVersion({"t", "t"});
+  shown = std::move(r.graph);
+  EXPECT_THAT(shown.dependencies().GetNodeOut(hub), testing::ElementsAreArray(sorted));
+  EXPECT_EQ(shown.getPassNode(hub)->name, "hub");
 }
 
 TEST(RenderGraph, AWriterWaitsForTheReadersOfTheVersionItReplaces) {
@@ -137,7 +155,7 @@ TEST(RenderGraph, KnowsWhichTargetsMustOutliveTheFrameAndWhereEachIsUsedLast) {
   std::vector<std::vector<std::string>> last;
   for (const auto& textures : r.graph.getLastReadTexs(order)) {
     last.emplace_back();
-    for (const TexNode* const tex : textures) last.back().push_back(tex->key);
+    for (const TexNode* const tex : textures) last.back().emplace_back(tex->key);
   }
   EXPECT_THAT(last, ElementsAre(ElementsAre("only read"), ElementsAre("out"), ElementsAre("screen", "history")));
 }
@@ -159,8 +177,9 @@ TEST(RenderGraph, RunsRandomPassListsSoThatEachPassSeesWhatItWasRecordedWith) {
       std::map<std::string, std::uint64_t> content;
       for (const PassNode* const pass : order) {
         std::uint64_t picture = pass->id;
-        for (const TexNode* const tex : pass->inputs) picture = render::StaticHashMix(picture, content[tex->key]);
-        std::uint64_t& target = content[pass->outputs.at(0)->key];
+        for (const TexNode* const tex : pass->inputs)
+          picture = render::StaticHashMix(picture, content[std::string(tex->key)]);
+        std::uint64_t& target = content[std::string(pass->outputs.at(0)->key)];
         target = render::StaticHashMix(target, picture);
       }
       return content;

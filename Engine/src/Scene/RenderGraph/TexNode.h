@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory_resource>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,17 +27,19 @@ struct TexNode final : DependencyGraph::Node {
     Type type = Type::RenderTarget;
   };
 
+  explicit TexNode(std::pmr::memory_resource* memory) : readers(memory) {}
+
   std::string ToGraphviz() const override;
 
-  std::string name;
-  std::string key;
+  std::string_view name;
+  std::string_view key;
   Type type = Type::RenderTarget;
   std::size_t version = 0;
   std::size_t firstVersion = 0;  // the id of version 0: the same number for all versions
   TexNode* preVer = nullptr;
   TexNode* nextVer = nullptr;
   PassNode* writer = nullptr;
-  std::vector<PassNode*> readers;  // in the order of their first read; for render targets only
+  std::pmr::vector<PassNode*> readers;  // in the order of their first read; for render targets only
 };
 
 }  // namespace zadaradud::rg
