@@ -60,7 +60,7 @@ void MetalRender::Impl::releaseGraph() {
   presentation.releaseUpscaler();
   shortcuts.release();
   draws.release(graph.prepared);
-  graph = {};
+  graph.clear();
   order.release();
   planeDraws.release();
   videos.release();
@@ -72,6 +72,7 @@ void MetalRender::Impl::releaseGraph() {
 void MetalRender::Impl::releaseHeld() {
   targets.releaseHeld();
   textures.releaseHeld();
+  draws.releaseHeld();
   videos.closeHeld();
 }
 
@@ -144,12 +145,14 @@ void MetalRender::destroy() {
 bool MetalRender::clearLastRenderGraph() {
   impl_->videos.closeHeld();
   impl_->targets.releaseHeld();
+  impl_->draws.releaseHeld();
   impl_->releaseGraph();
   return true;
 }
 
 bool MetalRender::clearLastRenderGraphForRebuild() {
   impl_->shortcuts.holdTargetsForRebuild();
+  impl_->draws.holdForRebuild(impl_->graph);
   impl_->videos.hold();
   impl_->releaseGraph();
   return true;

@@ -41,13 +41,6 @@ void UniformRecords::SetData(SceneNode* node, std::uint32_t pass, const WPShader
   if (std::ranges::find(followers, node) == followers.end()) followers.push_back(node);
 }
 
-void UniformRecords::SetInfo(SceneNode* node, std::uint32_t pass, const WPUniformInfo& info,
-                             std::vector<SendUniforms> steps) {
-  Pass& record = NodeOf(node).At(pass);
-  record.info = info;
-  record.steps = std::move(steps);
-}
-
 void UniformRecords::Forget(const SceneNode* node) {
   ++revision_;
   nodes_.erase(node);

@@ -52,7 +52,6 @@ class UniformRecords {
   }
 
   void SetData(SceneNode* node, std::uint32_t pass, const WPShaderValueData& data);
-  void SetInfo(SceneNode* node, std::uint32_t pass, const WPUniformInfo& info, std::vector<SendUniforms> steps);
   void Forget(const SceneNode* node);
 
   const Node* FindNode(const SceneNode* node) const;

@@ -92,10 +92,11 @@ void WPShaderValueUpdater::InitUniforms(SceneNode* node, std::uint32_t pass, con
   if (!node || !has) return;
   const WPUniformInfo info = UniformInfoOf(has);
   if (info.HasAny(uniforms::kSound) && scene_.runtime) scene_.runtime->audio->MarkSceneRequiresAudioResponse();
-  std::vector<SendUniforms> steps;
+  UniformRecords::Pass& record = records_.NodeOf(node).At(pass);
+  record.info = info;
+  record.steps.clear();
   for (const Step& step : kSteps)
-    if (info.HasAny(step.uniforms)) steps.push_back(step.send);
-  records_.SetInfo(node, pass, info, std::move(steps));
+    if (info.HasAny(step.uniforms)) record.steps.push_back(step.send);
 }
 
 void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites,

@@ -67,7 +67,7 @@ struct DrawPreparation::Draw {
   const SceneMesh* mesh = nullptr;
   const SceneMesh::Submesh* submesh = nullptr;
   const SceneMaterial* material = nullptr;
-  std::uint64_t programId = 0;
+  KnownProgram* program = nullptr;
 
   bool fail(std::string text) {
     error = std::move(text);
@@ -79,7 +79,7 @@ bool DrawPreparation::prepare(Scene& scene, const ScenePassDescription& descript
                               std::string& error) {
   Draw draw{scene, description, pass, error};
   if (!findProgram(draw) || !placeResources(draw) || !findTextures(draw) || !uploadGeometry(draw) ||
-      !makePipelines(draw) || !makeDepthState(draw))
+      !describeVertices(draw) || !makePipelines(draw) || !makeDepthState(draw))
     return false;
   pass.camera = description.camera;
   playheads_.resume(pass);
@@ -87,8 +87,8 @@ bool DrawPreparation::prepare(Scene& scene, const ScenePassDescription& descript
     pass.overwriteProof = OverwriteProof::Prepare(description, *pass.reflection, *draw.submesh);
   pass.noopProof = NoopProof::Prepare(description, *pass.reflection);
   if (scene.shaderValueUpdater)
-    scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, [&pass](std::string_view name) {
-      return pass.reflection->member(name) != nullptr;
+    scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, [&draw](std::string_view name) {
+      return draw.program->uniformNames.mayHold(name) && draw.pass.reflection->member(name);
     });
   return true;
 }
@@ -124,10 +124,14 @@ bool DrawPreparation::learnProgram(Draw& draw) {
   if (known == programs_.end()) {
     auto reflection = std::make_shared<MetalShaderReflection>();
     if (!ParseMetalShaderReflection(program->reflection, *reflection, &draw.error)) return false;
-    known = programs_.emplace(program, KnownProgram{std::move(reflection), ProgramContentId(program->stages)}).first;
+    NameSieve names;
+    for (const MetalUniformBlock& block : reflection->uniformBlocks)
+      for (const auto& [name, member] : block.members) names.add(name);
+    known =
+        programs_.emplace(program, KnownProgram{reflection, ProgramContentId(program->stages), names, nullptr}).first;
   }
   draw.pass.reflection = known->second.reflection;
-  draw.programId = known->second.contentId;
+  draw.program = &known->second;
   return true;
 }
 
@@ -226,24 +230,32 @@ bool DrawPreparation::uploadGeometry(Draw& draw) {
     owner = draw.scene.sceneGraph;
     key.mesh = &mesh;
   }
+  pass.dynamicGeometry = key.dynamicVertices || key.dynamicIndices;
+  std::optional<std::uint64_t> contentHash;
+  if (!key.mesh && !pass.dynamicGeometry) contentHash = StaticGeometryHash(submesh);
+  held_.handOn(draw.description, contentHash, pass);
   if (key.mesh) pass.geometry = sharedGeometries_[key].lock();
   if (!pass.geometry) {
     pass.geometry = MakeDrawGeometry(*gpu_.device, mesh, submesh, draw.error);
     if (!pass.geometry) return false;
+    pass.geometry->contentHash = contentHash;
     if (key.mesh) {
       pass.geometry->owner = std::move(owner);
       sharedGeometries_[key] = pass.geometry;
     }
   }
-  pass.dynamicGeometry = key.dynamicVertices || key.dynamicIndices;
   pass.wideIndices = !submesh.indexArrays.empty() && submesh.indexArrays.front().Width() == SceneIndexWidth::Bits32;
-  if (!CountDrawn(submesh, pass)) return draw.fail("an index buffer is larger than a draw can address");
+  return CountDrawn(submesh, pass) || draw.fail("an index buffer is larger than a draw can address");
+}
 
-  auto vertices = std::make_shared<gpu::VertexDesc>();
-  if (!DescribeVertices(submesh.vertexArrays, pass.reflection->vertexInputs, *vertices, draw.error)) return false;
-  pass.vertices = std::move(vertices);
+bool DrawPreparation::describeVertices(Draw& draw) {
+  PreparedPass& pass = draw.pass;
+  gpu::VertexDesc vertices;
+  if (!DescribeVertices(draw.submesh->vertexArrays, pass.reflection->vertexInputs, vertices, draw.error)) return false;
+  gpu::Ref<const gpu::VertexDesc>& last = draw.program->lastVertices;
+  if (!last || *last != vertices) last = std::make_shared<gpu::VertexDesc>(std::move(vertices));
+  pass.vertices = last;
   for (const gpu::VertexLayout& layout : pass.vertices->layouts) {
-    pass.vertexBufferIndices.push_back(layout.buffer);
     if (pass.uniformBuffer.vertex == static_cast<std::int32_t>(layout.buffer))
       return draw.fail("a shader binds a uniform block where a vertex buffer has to go");
   }
@@ -259,7 +271,7 @@ bool DrawPreparation::makePipelines(Draw& draw) {
     return draw.fail("a depth-only draw targets an image that holds no depth");
 
   PreparedPass& pass = draw.pass;
-  MetalPipelineKey key = PipelineKeyOf(description, format, draw.programId, *pass.vertices);
+  MetalPipelineKey key = PipelineKeyOf(description, format, draw.program->contentId, *pass.vertices);
   pass.pipeline = pipelineFor(draw, key);
   if (!pass.pipeline) return false;
   pass.pipelinesBySampleCount[key.sampleCount] = pass.pipeline;

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "Scene/MetalRender/Draws/HeldDraws.h"
+#include "Scene/MetalRender/Draws/NameSieve.h"
 #include "Scene/MetalRender/Draws/SpritePlayheads.h"
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
@@ -44,6 +46,10 @@ class DrawPreparation {
   // All that belongs to the compiled graph, whose draws these are. Their sprite sheets go on in the next one.
   void release(std::span<const PreparedPass> passes);
 
+  // Before that, for a graph of the same scene that follows at once; and after that one was prepared.
+  void holdForRebuild(CompiledGraph& graph) { held_.hold(graph); }
+  void releaseHeld() { held_.release(); }
+
  private:
   struct Draw;
   struct SharedMesh {
@@ -57,6 +63,8 @@ class DrawPreparation {
   struct KnownProgram {
     std::shared_ptr<const MetalShaderReflection> reflection;
     std::uint64_t contentId;
+    NameSieve uniformNames;
+    gpu::Ref<const gpu::VertexDesc> lastVertices;  // most of its meshes are laid out alike
   };
 
   // The steps of prepare(), in this order.
@@ -64,6 +72,7 @@ class DrawPreparation {
   bool placeResources(Draw& draw);
   bool findTextures(Draw& draw);
   bool uploadGeometry(Draw& draw);
+  bool describeVertices(Draw& draw);
   bool makePipelines(Draw& draw);
   bool makeDepthState(Draw& draw);
 
@@ -79,6 +88,7 @@ class DrawPreparation {
   std::string archiveFolder_;
   bool readsShadowProjection_ = false;
   SpritePlayheads playheads_;
+  HeldDraws held_;
   std::map<std::weak_ptr<const SceneMetalProgram>, KnownProgram, std::owner_less<>> programs_;  // from graph to graph
   std::map<SharedMesh, std::weak_ptr<DrawGeometry>> sharedGeometries_;
   std::map<std::pair<gpu::Compare, bool>, gpu::Ref<gpu::DepthState>> depthStates_;

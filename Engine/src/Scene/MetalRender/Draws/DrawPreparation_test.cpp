@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "Scene/MetalRender/Draws/UniformWriting.h"
 #include "Scene/MetalRender/TestScene.h"
 #include "Shader/CompileTranslatorShader.h"
@@ -123,6 +125,57 @@ TEST_F(DrawPreparationTest, MeshesThatShareTheirSubmeshesShareThemOnTheGpu) {
   EXPECT_EQ(a.geometry, b.geometry);
   EXPECT_NE(a.geometry, own.geometry);
   EXPECT_EQ(a.pipeline, own.pipeline);
+}
+
+TEST_F(DrawPreparationTest, OnlyWhatIsUnchangedOutlivesARebuild) {
+  const auto submesh = [&]() -> SceneMesh::Submesh& { return node.mesh->submeshes->front(); };
+  const auto index = [&](std::array<std::uint16_t, 6> indices) {
+    submesh().indexArrays.clear();
+    submesh().AddIndexArray(SceneIndexArray(std::span<const std::uint16_t>(indices)));
+  };
+  const auto become = [&](MeshUpdate update) {
+    auto mesh = std::make_shared<SceneMesh>(update, node.mesh->submeshes);
+    mesh->materials = node.mesh->materials;
+    node.mesh = mesh;
+  };
+  const struct {
+    const char* what;
+    std::function<void()> change;
+    bool keepsGeometry, keepsUniforms;
+  } steps[] = {
+      {"nothing", [] {}, true, true},
+      {"nothing again", [] {}, true, true},
+      {"the last number of a vertex, in place", [&] { submesh().vertexArrays[0].Storage().back() += 1; }, false, true},
+      {"indices",
+       [&] {
+         index({0, 1, 2, 1, 2, 3});
+       },
+       false, true},
+      {"other indices",
+       [&] {
+         index({0, 1, 2, 1, 2, 0});
+       },
+       false, true},
+      {"fewer of them", [&] { submesh().indexArrays[0].indexCount = 3; }, false, true},
+      {"another program", [&] { material(node).shader->metalProgram = Translated("tint", {}); }, true, false},
+      {"a mesh that changes", [&] { become(MeshUpdate::Dynamic); }, false, true},
+      {"nothing of that one", [] {}, false, true},
+      {"a still mesh again", [&] { become(MeshUpdate::Static); }, false, true},
+      {"no rebuild after all", [&] { draws.releaseHeld(); }, false, false},
+  };
+  ASSERT_EQ(prepare(), "");
+  for (const auto& [what, change, keepsGeometry, keepsUniforms] : steps) {
+    std::vector<std::byte> block(pass.uniformLength);
+    WriteUniforms(scene.scene, description, pass, textures, videos, block.data(), error);
+    const std::shared_ptr<DrawGeometry> before = pass.geometry;
+    CompiledGraph graph{.passes = {description}, .prepared = {pass}};
+    draws.holdForRebuild(graph);
+    draws.release(graph.prepared);
+    change();
+    ASSERT_EQ(prepare(), "") << what;
+    EXPECT_EQ(pass.geometry == before, keepsGeometry) << what;
+    EXPECT_EQ(!pass.uniformSlots.empty(), keepsUniforms) << what;
+  }
 }
 
 TEST_F(DrawPreparationTest, ASlotThatNothingFillsSkipsTheDraw) {

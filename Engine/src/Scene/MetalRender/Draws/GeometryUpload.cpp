@@ -5,6 +5,7 @@
 #include <limits>
 #include <string_view>
 
+#include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/SceneNode.h"
 #include "Utils/EnvironmentSwitch.h"
 
@@ -184,6 +185,15 @@ std::shared_ptr<DrawGeometry> MakeDrawGeometry(gpu::Device& device, const SceneM
   }
   if (geometry->indexed && !AddIndices(device, submesh.indexArrays.front(), *geometry, error)) return nullptr;
   return geometry;
+}
+
+std::uint64_t StaticGeometryHash(const SceneMesh::Submesh& submesh) {
+  std::uint64_t hash = render::StaticHashMix(0, submesh.vertexArrays.size());
+  for (const SceneVertexArray& array : submesh.vertexArrays)
+    hash = render::StaticHashBytes(hash, array.Data().data(), array.Size() * sizeof(float));
+  if (submesh.indexArrays.empty()) return hash;
+  const SceneIndexArray& indices = submesh.indexArrays.front();
+  return render::StaticHashBytes(hash, indices.Data().data(), DrawIndexBytes(indices));
 }
 
 bool CountDrawn(const SceneMesh::Submesh& submesh, PreparedPass& pass) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <string>
 
 #include "Scene/MetalRender/Draws/PreparedPass.h"
@@ -11,6 +12,9 @@ namespace zadaradud::metal {
 // Puts a submesh into GPU memory. None, with a text for a person, when it has nothing to draw or memory is short.
 std::shared_ptr<DrawGeometry> MakeDrawGeometry(gpu::Device& device, const SceneMesh& mesh,
                                                const SceneMesh::Submesh& submesh, std::string& error);
+
+// Of all that is put into GPU memory for a submesh that is never uploaded again.
+std::uint64_t StaticGeometryHash(const SceneMesh::Submesh& submesh);
 
 // Which parts of a submesh are uploaded again while the scene runs.
 bool HasDynamicVertices(const SceneMesh& mesh, const SceneMesh::Submesh& submesh);

@@ -65,6 +65,8 @@ struct DrawGeometry {
   std::size_t indexCapacity = 0;         // in bytes
 
   std::shared_ptr<const void> owner;  // of a geometry that several draws share: keeps the mesh that it was made of
+  std::optional<std::uint64_t>
+      contentHash;  // of one that never changes and is one draw's own: it may outlive its graph
 };
 
 struct VideoPlaneDraw;
@@ -95,11 +97,10 @@ struct PreparedPass {
   std::shared_ptr<VideoPlaneDraw> videoPlane;  // null until it is installed
   VideoPlaneState videoPlaneState = VideoPlaneState::None;
 
-  gpu::Ref<const gpu::VertexDesc> vertices;
+  gpu::Ref<const gpu::VertexDesc> vertices;  // with a layout for each vertex array
   std::shared_ptr<DrawGeometry> geometry;
-  bool dynamicGeometry = false;                    // uploaded again while the scene runs
-  std::vector<std::uint32_t> vertexBufferIndices;  // by vertex array
-  std::uint32_t vertexCount = 0;                   // of a draw without indices
+  bool dynamicGeometry = false;   // uploaded again while the scene runs
+  std::uint32_t vertexCount = 0;  // of a draw without indices
   std::uint32_t indexCount = 0;
   bool wideIndices = false;  // 32 bits, else 16
   std::vector<SceneMesh::DrawRange> drawRanges;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "Scene/MetalRender/Draws/PreparedPass.h"
@@ -24,6 +25,13 @@ struct CompiledGraph {
 
   PerFrameSlot<gpu::Buffer> uniforms;  // all draws' blocks
   std::uint32_t demandReasons = shader_input::kUnknown;
+
+  // The two long lists keep their room: megabytes that are fresh from the system cost more than filling them does.
+  void clear() {
+    passes.clear();
+    prepared.clear();
+    *this = {.passes = std::move(passes), .prepared = std::move(prepared)};
+  }
 };
 
 }  // namespace zadaradud::metal

@@ -238,7 +238,8 @@ void PassEncoder::draw(const Frame& frame, std::size_t i) {
   encoder.setDepthBias(0, description.depthSlopeScale, description.depthBiasClamp);
 
   for (std::size_t array = 0; array < geometry.vertices.size(); ++array)
-    encoder.setBuffer(gpu::Stage::Vertex, geometry.vertices[array][frame.slot], 0, pass.vertexBufferIndices[array]);
+    encoder.setBuffer(gpu::Stage::Vertex, geometry.vertices[array][frame.slot], 0,
+                      pass.vertices->layouts[array].buffer);
   if (planeDraw)
     BindUniforms(encoder, planeDraw->resources.uniformBuffer, planeDraw->uniformBuffers[frame.slot], 0);
   else if (pass.uniformLength != 0)

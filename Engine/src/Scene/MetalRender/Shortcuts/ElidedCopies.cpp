@@ -29,13 +29,15 @@ render::ElisionPassDesc Describe(const Scene& scene, const ScenePassDescription&
 }  // namespace
 
 ElidedCopies PlanElidedCopies(const Scene& scene, const CompiledGraph& graph) {
+  ElidedCopies elided{std::vector<bool>(graph.passes.size()), {}};
+  if (std::ranges::count(graph.passes, MetalPassKind::Copy, &ScenePassDescription::kind) == 0) return elided;
+
   std::vector<render::ElisionPassDesc> steps;
   for (std::size_t step = 0; step < graph.passes.size(); ++step)
     steps.push_back(Describe(scene, graph.passes[graph.passAt(step)]));
   steps.push_back({Kind::Output, {}, {std::string(scene.ResolveRenderTargetName(kOutputTarget))}});
   const std::vector<render::CopyPlan> plans = render::PlanCopyElision(steps);
 
-  ElidedCopies elided{std::vector<bool>(graph.passes.size()), {}};
   for (std::size_t step = 0; step < graph.passes.size(); ++step) {
     const ScenePassDescription& copy = graph.passes[graph.passAt(step)];
     if (plans[step] == render::CopyPlan::Keep) continue;

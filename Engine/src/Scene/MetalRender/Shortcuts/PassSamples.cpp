@@ -42,12 +42,16 @@ class PassSamples::Hash {
 void PassSamples::prepare(Scene& scene) {
   IShaderValueUpdater* const updater = scene.shaderValueUpdater.get();
   inputs_.assign(graph_.passes.size(), {});
+  readUniforms_.clear();
   for (std::size_t i = 0; i < graph_.passes.size(); ++i) {
     const ScenePassDescription& pass = graph_.passes[i];
     if (pass.kind != MetalPassKind::Draw) continue;
     const MetalShaderReflection& reflection = *graph_.prepared[i].reflection;
     DrawInputs& inputs = inputs_[i];
-    ForEachReadUniform(reflection, [&](auto& member) { inputs.uniforms.push_back(member); });
+    const auto [read, isNew] = readUniforms_.try_emplace(&reflection);
+    std::vector<MetalUniformMember>& members = read->second;
+    if (isNew) ForEachReadUniform(reflection, [&](auto& member) { members.push_back(member); });
+    inputs.uniforms = members;
     if (!updater) continue;
     inputs.followsSound =
         switches_.audioReuse && (DrawDemandReasons(scene, pass, graph_.prepared[i]) & shader_input::kAudioSpectrum);

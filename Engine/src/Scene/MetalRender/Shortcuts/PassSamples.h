@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -42,7 +43,7 @@ class PassSamples {
   struct DrawInputs {
     DrawTransformInputs transforms;
     bool followsSound = false;
-    std::vector<MetalUniformMember> uniforms;  // that the shader reads
+    std::span<const MetalUniformMember> uniforms;  // that the shader reads
   };
 
   void addPlace(Hash& hash, const Scene& scene, std::size_t pass);
@@ -56,6 +57,7 @@ class PassSamples {
   const MetalVideoTextures& videos_;
 
   std::vector<DrawInputs> inputs_;  // by pass
+  std::unordered_map<const MetalShaderReflection*, std::vector<MetalUniformMember>> readUniforms_;
   const std::byte* uniforms_ = nullptr;
   std::uint64_t sampleFrame_ = 0;
   std::vector<std::pair<const SceneCamera*, std::uint64_t>> cameraHashes_;  // of this frame
