@@ -6,6 +6,16 @@
 
 namespace zadaradud::rg {
 
+namespace {
+
+// Room for most graphs; pages that none of its nodes reaches cost nothing. Many smaller blocks, freed together, would
+// go back to the system and have to be fetched again for the next graph.
+constexpr std::size_t kFirstBlock = 2 << 20;
+
+}  // namespace
+
+DependencyGraph::DependencyGraph() : memory_(std::make_unique<std::pmr::monotonic_buffer_resource>(kFirstBlock)) {}
+
 bool DependencyGraph::Neighbours::insert(std::size_t id, std::pmr::memory_resource& memory) {
   const std::span<const std::size_t> old = ids();
   // Ids mostly arrive in ascending order, so the place is usually at the back.

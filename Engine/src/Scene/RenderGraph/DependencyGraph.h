@@ -18,6 +18,8 @@ namespace zadaradud::rg {
 // few blocks, which are freed as they are. A graph that was moved from can only be assigned to or destroyed.
 class DependencyGraph {
  public:
+  DependencyGraph();
+
   // Never destroyed: what it owns must come from the memory that it is made with.
   struct Node {
     // One statement of the Graphviz language that declares this node.
@@ -72,8 +74,7 @@ class DependencyGraph {
 
   void Enter(Node& node);
 
-  std::unique_ptr<std::pmr::monotonic_buffer_resource> memory_ =
-      std::make_unique<std::pmr::monotonic_buffer_resource>();
+  std::unique_ptr<std::pmr::monotonic_buffer_resource> memory_;
   std::vector<Entry> nodes_;
   std::size_t edgeCount_ = 0;
 };
