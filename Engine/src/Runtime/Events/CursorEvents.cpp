@@ -58,7 +58,7 @@ void CursorEvents::Send(IScriptProgram& script, Event event) {
 
 void CursorEvents::Hover() {
   context_.scripts->VisitListeners(kHoverEvents, [this](IScriptProgram& script, CursorListener& listener) {
-    const CursorVisit visit = VisitCursorLayer(listener.layer);
+    const CursorVisit visit = Visit(listener);
     if (visit == CursorVisit::Blocked) return;
     const bool hovered = visit == CursorVisit::Over;
     if (std::exchange(listener.hovered, hovered) != hovered)
@@ -77,7 +77,7 @@ void CursorEvents::Press(int button) {
   context_.input->SetEventButton(button);
   context_.scripts->VisitListeners(kButtonEvents, [&](IScriptProgram& script, CursorListener& listener) {
     listener.pressed &= ~BitOf(button);
-    if (!CursorHitsLayer(listener.layer)) return;
+    if (Visit(listener) != CursorVisit::Over) return;
     listener.pressed |= BitOf(button);
     Send(script, &IScriptProgram::DispatchCursorDown);
   });
@@ -88,7 +88,7 @@ void CursorEvents::Release(int button, bool inside) {
   context_.scripts->VisitListeners(kButtonEvents, [&](IScriptProgram& script, CursorListener& listener) {
     const bool wasDown = (listener.pressed & BitOf(button)) != 0;
     listener.pressed &= ~BitOf(button);
-    const bool hit = inside && CursorHitsLayer(listener.layer);
+    const bool hit = inside && Visit(listener) == CursorVisit::Over;
     if (wasDown || hit || listener.layer.empty()) Send(script, &IScriptProgram::DispatchCursorUp);
     if (wasDown && hit && !listener.ended) Send(script, &IScriptProgram::DispatchCursorClick);
   });

@@ -19,6 +19,7 @@ class IScriptProgram;
 class SceneCamera;
 class SceneNode;
 class SceneRuntimeContext;
+struct CursorListener;
 struct ImageLayerFlags;
 struct LayerRecord;
 struct ScriptHostContext;
@@ -36,6 +37,18 @@ struct NodeCursorTarget {
   bool hitTestable = false;       // the layer can be under the cursor at all
   bool solid = false;             // and takes its events
   bool stopsPropagation = false;  // and keeps them from the layers behind
+};
+
+// A layer that was registered for the cursor.
+struct CursorTargetRecord {
+  // What a hit test reads of the layer. Those records go when the target goes, so it remembers where they lie.
+  struct Records {
+    const LayerRecord* layer = nullptr;
+    const ImageLayerFlags* image = nullptr;
+  };
+
+  NodeCursorTarget flags;
+  mutable Records records;
 };
 
 struct CursorLayerPoint {
@@ -91,20 +104,12 @@ class CursorEvents {
  private:
   using Event = void (IScriptProgram::*)(const ScriptHostContext&);
 
-  // What a hit test reads of a layer. Those records go when the target goes, so it remembers where they lie.
-  struct Records {
-    const LayerRecord* layer = nullptr;
-    const ImageLayerFlags* image = nullptr;
-  };
-  struct Target {
-    NodeCursorTarget flags;
-    mutable Records records;
-  };
-
-  Records RecordsOf(std::string_view layer, const Target* target) const;
+  CursorVisit Visit(CursorListener& listener) const;
+  CursorVisit Visit(std::string_view layer, const CursorTargetRecord* target) const;
+  CursorTargetRecord::Records RecordsOf(std::string_view layer, const CursorTargetRecord* target) const;
   const SceneCamera* CameraOf(const SceneNode& node, const ImageLayerFlags* image) const;
-  std::optional<CursorLayerPoint> PointIn(std::string_view layer, const Target* target) const;
-  bool HitsGeometry(std::string_view layer, const Target* target) const;
+  std::optional<CursorLayerPoint> PointIn(std::string_view layer, const CursorTargetRecord* target) const;
+  bool HitsGeometry(std::string_view layer, const CursorTargetRecord* target) const;
 
   void Send(IScriptProgram& script, Event event);
   void Broadcast(Event event);
@@ -114,7 +119,8 @@ class CursorEvents {
   void Release(int button, bool inside);
 
   SceneRuntimeContext& context_;
-  StringMap<Target> targets_;
+  StringMap<CursorTargetRecord> targets_;
+  std::uint64_t targetsRevision_ = 1;
   StringSet blockers_;  // those of them with all three flags
   mutable bool blockerKnown_ = false;
   mutable std::optional<std::size_t> blocker_;

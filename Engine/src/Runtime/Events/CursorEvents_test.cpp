@@ -103,6 +103,17 @@ TEST_F(CursorEventsTest, AHandlerMayUncoverWhatLiesBehindAndDestroyItsOwnLayer) 
       ElementsAre("front: enter", "front: move", "front: down 0", "front: up 0", "front: destroy", "back: up 0"));
 }
 
+TEST_F(CursorEventsTest, AScriptFollowsItsLayersTargetAsItComesAndGoes) {
+  AddLayer("A", {50, 50, 0});
+  runtime.cursor->ForgetLayer("A");
+  AddSceneScript("A");
+  EXPECT_THAT(Frame({50}), ElementsAre("A: enter", "A: move"));
+  runtime.cursor->SetNodeCursorTarget("A", true, false, false);
+  EXPECT_THAT(Frame({50}), ElementsAre("A: leave"));
+  runtime.cursor->ForgetLayer("A");
+  EXPECT_THAT(Frame({50}), ElementsAre("A: enter", "A: move"));
+}
+
 TEST_F(CursorEventsTest, AFrameBeforeTheScriptsStartedWaitsForThem) {
   AddLayer("A", {50, 50, 0});
   AddValueScript("A").cursorHandlers = kScriptCursorDown;

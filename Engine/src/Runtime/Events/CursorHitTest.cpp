@@ -11,6 +11,7 @@
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/CursorListener.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
 #include "Scene/Scene.h"
@@ -22,17 +23,21 @@ namespace {
 
 constexpr Vector2f kUnknownSize{100, 100};
 
-// Where a point of the world's plane z = 0 lies in the node. Two rows of an inverse are all that it takes.
+// Where a point of the world's plane z = 0 lies in the node. Two rows of an inverse are all that it takes. They are
+// written out number by number: as vectors they went through the stack, which took a third of a hit test.
 std::optional<Vector2d> PointOfFlatView(const SceneNode& node, const Vector2d& parallax, const Vector3f& cursor) {
   const Matrix4d& m = node.WorldTrans();
   const auto axis = [&m](int c) { return Vector3d{m(0, c), m(1, c), m(2, c)}; };
-  const Vector3d from =
-      Vector3d{cursor.x() - parallax.x(), cursor.y() - parallax.y(), 0} - axis(3) - node.drawOffset.Cast<double>();
+  const double x = cursor.x() - parallax.x() - m(0, 3) - node.drawOffset.x();
+  const double y = cursor.y() - parallax.y() - m(1, 3) - node.drawOffset.y();
+  const double z = -m(2, 3) - node.drawOffset.z();
   const Vector3d forX = linalg::Cross(axis(1), axis(2)), forY = linalg::Cross(axis(2), axis(0));
-  const double determinant = linalg::Dot(axis(0), forX);
+  const double determinant = m(0, 0) * forX.x() + m(1, 0) * forX.y() + m(2, 0) * forX.z();
   if (!std::isfinite(determinant) || std::abs(determinant) < 1e-12) return std::nullopt;
-  const Vector2d point{linalg::Dot(from, forX) / determinant, linalg::Dot(from, forY) / determinant};
-  return linalg::AllFinite(point) ? std::optional(point) : std::nullopt;
+  const double across = (x * forX.x() + y * forX.y() + z * forX.z()) / determinant;
+  const double up = (x * forY.x() + y * forY.y() + z * forY.z()) / determinant;
+  if (!std::isfinite(across) || !std::isfinite(up)) return std::nullopt;
+  return Vector2d{across, up};
 }
 
 std::optional<Vector2d> PointOfPerspectiveView(const SceneNode& node, const Vector2d& parallax,
@@ -72,16 +77,18 @@ void CursorEvents::SetNodeCursorTarget(std::string layer, bool hitTestable, bool
   else
     blockers_.erase(layer);
   targets_[std::move(layer)].flags = {hitTestable, solid, stopsPropagation};
+  ++targetsRevision_;
   ForgetCursorBlocker();
 }
 
 std::optional<NodeCursorTarget> CursorEvents::NodeCursorTargetOf(std::string_view layer) const {
-  const Target* const target = Find(targets_, layer);
+  const CursorTargetRecord* const target = Find(targets_, layer);
   return target ? std::optional(target->flags) : std::nullopt;
 }
 
 void CursorEvents::ForgetLayer(std::string_view layer) {
   Erase(targets_, layer);
+  ++targetsRevision_;
   Erase(blockers_, layer);
   ForgetCursorBlocker();
 }
@@ -93,9 +100,9 @@ void CursorEvents::SaveLayer(std::string_view layer, LayerRestorers& restorers) 
     });
 }
 
-CursorEvents::Records CursorEvents::RecordsOf(std::string_view layer, const Target* target) const {
-  Records unkept;
-  Records& records = target ? target->records : unkept;
+CursorTargetRecord::Records CursorEvents::RecordsOf(std::string_view layer, const CursorTargetRecord* target) const {
+  CursorTargetRecord::Records unkept;
+  CursorTargetRecord::Records& records = target ? target->records : unkept;
   if (!records.layer) records.layer = context_.nodes->FindLayer(layer);
   if (!records.image) records.image = context_.flags->ImageFlags(layer);
   return records;
@@ -111,8 +118,8 @@ const SceneCamera* CursorEvents::CameraOf(const SceneNode& node, const ImageLaye
   return perspective ? perspective : main;
 }
 
-std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, const Target* target) const {
-  const Records records = RecordsOf(layer, target);
+std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, const CursorTargetRecord* target) const {
+  const CursorTargetRecord::Records records = RecordsOf(layer, target);
   if (!records.layer || !records.layer->node) return std::nullopt;
   CursorLayerPoint at{.size = records.layer->size.value_or(Vector2f{}), .node = records.layer->node};
   if (!(at.size.x() > 0) && !(at.size.y() > 0)) at.size = kUnknownSize;
@@ -136,7 +143,7 @@ std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, co
   return at;
 }
 
-bool CursorEvents::HitsGeometry(std::string_view layer, const Target* target) const {
+bool CursorEvents::HitsGeometry(std::string_view layer, const CursorTargetRecord* target) const {
   const std::optional<CursorLayerPoint> at = PointIn(layer, target);
   if (!at) return false;
   const Vector2d size = at->size.Cast<double>(), half = size * 0.5;
@@ -180,10 +187,19 @@ bool CursorEvents::CursorInsidePresentedContent() const {
          cursor.y() <= origin.y() + size.y();
 }
 
-CursorVisit CursorEvents::VisitCursorLayer(std::string_view layer) const {
+CursorVisit CursorEvents::VisitCursorLayer(std::string_view layer) const { return Visit(layer, Find(targets_, layer)); }
+
+CursorVisit CursorEvents::Visit(CursorListener& listener) const {
+  if (listener.targetsRevision != targetsRevision_) {
+    listener.target = Find(targets_, listener.layer);
+    listener.targetsRevision = targetsRevision_;
+  }
+  return Visit(listener.layer, listener.target);
+}
+
+CursorVisit CursorEvents::Visit(std::string_view layer, const CursorTargetRecord* target) const {
   if (layer.empty()) return CursorVisit::Over;
   if (!CursorInsidePresentedContent()) return CursorVisit::Outside;
-  const Target* const target = Find(targets_, layer);
   if (target && !(target->flags.hitTestable && target->flags.solid)) return CursorVisit::Outside;
   if (CursorBlockedByLayerInFront(layer)) return CursorVisit::Blocked;
   return HitsGeometry(layer, target) ? CursorVisit::Over : CursorVisit::Outside;
