@@ -214,6 +214,28 @@ TEST(Operators, MoveAndColourEachParticle) {
   });
 }
 
+// Seven, so that some are left over by groups of four.
+TEST(Operators, CurvesInARowAllActOnParticlesOfEveryAge) {
+  Simulation run(R"("emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 7}], "operator": [
+      {"name": "alphafade"}, {"name": "sizechange"}, {"name": "alphachange"}, {"name": "colorchange", "endvalue": "0 1 3"},
+      {"name": "sizechange", "endvalue": 2}, {"name": "alphafade"}, {"name": "colorchange", "endvalue": "1 0 1"}])");
+  run.Frame(0);
+  ASSERT_EQ(run.Slots().size(), 7u);
+  for (int i = 0; i < 7; ++i) {
+    Particle& p = run.Slots()[i];
+    p.initLifetime = 8, p.lifetime = float(7 - i), p.initSize = 10;
+  }
+  run.Frame(0);
+  for (int i = 0; i < 7; ++i) {
+    SCOPED_TRACE(i);
+    const Particle& p = run.Slots()[i];
+    const float t = float(i + 1) / 8, fade = 2 * std::min(t, 1 - t);
+    EXPECT_FLOAT_EQ(p.alpha, fade * (1 - t) * fade);
+    EXPECT_FLOAT_EQ(p.size, 10 * (1 - t) * (1 + t));
+    EXPECT_EQ(p.color, (Vector3f{1 - t, 1 - t, 1 + 2 * t}));
+  }
+}
+
 TEST(Operators, FollowPointsAndFields) {
   const std::string attract = R"("name": "controlpointattract", )";
   CheckOperators({

@@ -11,6 +11,7 @@
 #include "Scene/Parse/Particles/ReadControlpoints.h"
 #include "Scene/Parse/Particles/ResolveParticleLinks.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Particle/Operators/LifeCurves.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Utils/Log.h"
@@ -79,7 +80,7 @@ void ReadBehaviour(ParticleCommit& commit, const wpscene::Particle& file, Config
   config.initializers.push_back(WPParticleParser::genOverrideInitOp(context));
   for (const json& entry : file.operator_) {
     if (!entry.is_object()) continue;
-    config.operators.push_back(WPParticleParser::genParticleOperatorOp(entry, context));
+    particle_op::AppendOperator(config.operators, WPParticleParser::genParticleOperatorOp(entry, context));
     NoteNeeds(entry, config);
   }
   if (context.layerLinks->slots.empty()) return;

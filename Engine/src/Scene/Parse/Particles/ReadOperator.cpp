@@ -6,6 +6,7 @@
 #include "Scene/Particle/Operators/CollisionOperators.h"
 #include "Scene/Particle/Operators/ControlpointOperators.h"
 #include "Scene/Particle/Operators/ForceFields.h"
+#include "Scene/Particle/Operators/LifeCurves.h"
 #include "Scene/Particle/Operators/OwnOperators.h"
 
 namespace zadaradud {
@@ -42,19 +43,22 @@ Op ReadAngularMovement(Entry e) {
 Op ReadCapVelocity(Entry e) { return CapVelocity{e.Number("maxspeed", e.Sized(100, 1)), Envelope(e)}; }
 
 Op ReadAlphaChange(Entry e) {
-  return NumberChange{&Particle::alpha, StartToEnd(e, "time", {0, 1}), StartToEnd(e, "value", {1, 0}), {}};
+  return LifeCurves{.alpha = NumberChange{StartToEnd(e, "time", {0, 1}), StartToEnd(e, "value", {1, 0}), {}}};
 }
 
 Op ReadSizeChange(Entry e) {
-  return NumberChange{&Particle::size, StartToEnd(e, "time", {0, 1}), StartToEnd(e, "value", {1, 0}), e.Size()};
+  return LifeCurves{.size = NumberChange{StartToEnd(e, "time", {0, 1}), StartToEnd(e, "value", {1, 0}), e.Size()}};
 }
 
 Op ReadColourChange(Entry e) {
-  return ColourChange{
-      StartToEnd(e, "time", {0, 1}), {e.ReadVec3("startvalue", {1, 1, 1}), e.ReadVec3("endvalue", {})}, e.Tint()};
+  return LifeCurves{.colour = ColourChange{StartToEnd(e, "time", {0, 1}),
+                                           {e.ReadVec3("startvalue", {1, 1, 1}), e.ReadVec3("endvalue", {})},
+                                           e.Tint()}};
 }
 
-Op ReadAlphaFade(Entry e) { return AlphaFade{e.ReadKey("fadeintime", 0.5f), e.ReadKey("fadeouttime", 0.5f)}; }
+Op ReadAlphaFade(Entry e) {
+  return LifeCurves{.fade = AlphaFade{e.ReadKey("fadeintime", 0.5f), e.ReadKey("fadeouttime", 0.5f)}};
+}
 
 Oscillation Wave(Entry e, double mostFrequency, const Numbers& scale) {
   return {e.Range("frequency", {1, mostFrequency}), e.Range("scale", scale),

@@ -12,22 +12,6 @@ using namespace particle_maths;
 // Never all of the speed, and never more.
 double Dragged(double drag, const ParticleInfo& info) { return std::min(drag * info.forceTimePass, 0.9999999); }
 
-// How far a change has come for a particle. One without a length happens at once.
-// Like movement, which nearly every file has too, it works in floats: converting would cost more than the work.
-class Progress {
- public:
-  explicit Progress(const Between<double>& time)
-      : start_(static_cast<float>(time.min)),
-        perLife_(time.max > time.min ? static_cast<float>(1 / (time.max - time.min)) : HUGE_VALF) {}
-
-  float operator()(const Particle& particle) const {
-    return std::min(std::max(0.0f, (particle.LifeFraction() - start_) * perLife_), 1.0f);
-  }
-
- private:
-  float start_, perLife_;
-};
-
 double Age(const Particle& particle) { return double(particle.initLifetime) - particle.lifetime; }
 
 // Leaves only a share of what was done to the particle since it was `saved`.
@@ -81,33 +65,6 @@ void CapVelocity::operator()(const ParticleInfo& info) const {
     const double speed = linalg::Norm(Wide(p.velocity));
     if (speed > maxSpeed && speed > 0) Scale(p.velocity, 1 - envelope(p) * (1 - maxSpeed / speed));
   });
-}
-
-void NumberChange::operator()(const ParticleInfo& info) const {
-  const Progress progress(time);
-  const auto start = static_cast<float>(value.min * factor());
-  const auto change = static_cast<float>((value.max - value.min) * factor());
-  for (Particle& p : info.particles) p.*field *= start + change * progress(p);
-}
-
-void ColourChange::operator()(const ParticleInfo& info) const {
-  const Progress progress(time);
-  Between<Vector3d> colours = colour;
-  if (const auto shift = tint.Shifted())
-    colours = {OverrideTint::Moved(colour.min, shift->delta), OverrideTint::Moved(colour.max, shift->delta)};
-  const Vector3f start = Narrow(colours.min), change = Narrow(colours.max - colours.min);
-  for (Particle& p : info.particles) {
-    const float share = progress(p);
-    for (int channel = 0; channel < 3; ++channel) p.color[channel] *= start[channel] + change[channel] * share;
-  }
-}
-
-void AlphaFade::operator()(const ParticleInfo& info) const {
-  const float in = fadeInTime, out = fadeOutTime, rise = 1 / in, fall = 1 / (1 - out);
-  for (Particle& p : info.particles) {
-    const float t = p.LifeFraction();
-    p.alpha *= (t < in ? t * rise : 1) * (t > out ? (1 - t) * fall : 1);
-  }
 }
 
 void OscillateNumber::operator()(const ParticleInfo& info) const {

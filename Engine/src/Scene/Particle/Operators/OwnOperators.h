@@ -3,7 +3,7 @@
 
 #include "Scene/Particle/Operators/LifeEnvelope.h"
 #include "Scene/Particle/Values/Inherit.h"
-#include "Scene/Particle/Values/OverrideTint.h"
+#include "Scene/Particle/Values/OverrideFactor.h"
 #include "Scene/Particle/Values/ParticleRemap.h"
 
 namespace zadaradud::particle_op {
@@ -33,31 +33,6 @@ struct CapVelocity {
 
   double maxSpeed;
   LifeEnvelope envelope;
-};
-
-// The three that follow go over dead particles too, whose children may still inherit from them.
-
-// Multiplies alpha or size by a value that changes between two shares of the life.
-struct NumberChange {
-  void operator()(const ParticleInfo& info) const;
-
-  float Particle::*field;
-  Between<double> time, value;
-  OverrideFactor factor;
-};
-
-struct ColourChange {
-  void operator()(const ParticleInfo& info) const;
-
-  Between<double> time;
-  Between<Vector3d> colour;
-  OverrideTint tint;
-};
-
-struct AlphaFade {
-  void operator()(const ParticleInfo& info) const;
-
-  float fadeInTime, fadeOutTime;  // shares of the life: where the one ends and the other begins
 };
 
 // Each particle has its own place in the three ranges.
