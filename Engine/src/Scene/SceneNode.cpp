@@ -10,20 +10,22 @@ namespace {
 const std::optional<Matrix4d> noFrame;
 
 // frame * local for a local matrix whose last row is 0, 0, 0, 1, which saves a quarter of the work.
-Matrix4d Place(const Matrix4d& frame, const Matrix4d& local) {
-  Matrix4d m;
+// Written straight to where it stays: a copy would have to wait for every number.
+void Place(const Matrix4d& frame, const Matrix4d& local, Matrix4d& __restrict m) {
   for (int c = 0; c < 4; ++c) {
     const double x = local(0, c), y = local(1, c), z = local(2, c);
     for (int r = 0; r < 4; ++r) m(r, c) = frame(r, 0) * x + frame(r, 1) * y + frame(r, 2) * z;
   }
   for (int r = 0; r < 4; ++r) m(r, 3) += frame(r, 3);
-  return m;
 }
+
+float SquaredLength(float x, float y, float z) { return x * x + y * y + z * z; }
 
 }  // namespace
 
 bool Differs(const Vector3f& a, const Vector3f& b) {
-  return linalg::SquaredNorm(a - b) > 1e-12f * std::min(linalg::SquaredNorm(a), linalg::SquaredNorm(b));
+  const float apart = SquaredLength(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+  return apart > 1e-12f * SquaredLength(a[0], a[1], a[2]) || apart > 1e-12f * SquaredLength(b[0], b[1], b[2]);
 }
 
 SceneNode::SceneNode(std::string nodeName, const Vector3f& translate, const Vector3f& scale, const Vector3f& rotation)
@@ -60,7 +62,7 @@ Matrix4d SceneNode::LocalTransOf(const Vector3f& translate, const Vector3f& scal
   return Compose(translate, scale, {TurnBy(rotation[0]), TurnBy(rotation[1]), TurnBy(rotation[2])});
 }
 
-Matrix4d SceneNode::Compose(const Vector3f& translate, const Vector3f& scale, const Turns& turns) {
+inline Matrix4d SceneNode::Compose(const Vector3f& translate, const Vector3f& scale, const Turns& turns) {
   const auto& [x, y, z] = turns;
   const double sx = scale[0], sy = scale[1], sz = scale[2];
   return {y.cos * z.cos * sx,
@@ -181,15 +183,18 @@ void SceneNode::UpdateFromRoot() const {
 
 void SceneNode::Recompute() const {
   if (localDirty_) {
-    local_ = GetLocalTrans();
+    local_ = Compose(translate_, scale_, turns_);
+    if (const std::optional<Matrix4d>& before = LocalPreTransform()) local_ = *before * local_;
     localDirty_ = false;
   }
   const Matrix4d* frame = nullptr;
   if (parent_) frame = parent_->ChildFrame() ? &parent_->frames_->childBase : &parent_->worldTrans_;
   if (!frame || absolute_)
     worldTrans_ = local_;
+  else if (LocalPreTransform())
+    worldTrans_ = *frame * local_;
   else
-    worldTrans_ = LocalPreTransform() ? *frame * local_ : Place(*frame, local_);
+    Place(*frame, local_, worldTrans_);
   if (const std::optional<Matrix4d>& child = ChildFrame()) frames_->childBase = frame ? *frame * *child : *child;
   dirty_ = false;
 }
@@ -204,17 +209,21 @@ void SceneNode::MarkTransDirty() {
   if (dirty_) return;
   dirty_ = true;
   if (children_.empty()) return;
-  static thread_local std::vector<SceneNode*> pending;
-  pending.push_back(this);
-  while (!pending.empty()) {
-    SceneNode* const node = pending.back();
-    pending.pop_back();
-    for (const std::shared_ptr<SceneNode>& child : node->children_) {
+  // The walk mostly waits for memory. Level by level, what it reads next is on its way meanwhile.
+  static thread_local std::vector<SceneNode*> kept;
+  std::vector<SceneNode*>& parents = kept;
+  parents.push_back(this);
+  for (std::size_t i = 0; i < parents.size(); ++i) {
+    const std::vector<std::shared_ptr<SceneNode>>& children = parents[i]->children_;
+    for (const std::shared_ptr<SceneNode>& child : children) __builtin_prefetch(child.get());
+    for (const std::shared_ptr<SceneNode>& child : children) {
       if (child->dirty_) continue;
       child->dirty_ = true;
-      if (!child->children_.empty()) pending.push_back(child.get());
+      __builtin_prefetch(child->children_.data());
+      if (!child->children_.empty()) parents.push_back(child.get());
     }
   }
+  parents.clear();
 }
 
 void SceneNode::AppendChild(std::shared_ptr<SceneNode> child) { InsertChild(children_.size(), std::move(child)); }
