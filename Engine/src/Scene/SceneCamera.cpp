@@ -143,7 +143,11 @@ const Matrix4d& SceneCamera::GetRasterViewProjectionMatrix(const std::array<doub
 }
 
 void SceneCamera::SetViewProjectionOverride(const std::optional<Matrix4d>& m) {
-  viewProjectionOverride_ = m;
+  // A copy of the whole optional would wait for the flag that the caller has only just written.
+  if (m)
+    viewProjectionOverride_ = *m;
+  else
+    viewProjectionOverride_.reset();
   raster_.valid = false;
 }
 

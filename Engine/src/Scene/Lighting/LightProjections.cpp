@@ -10,12 +10,13 @@
 namespace zadaradud {
 namespace {
 
-using linalg::Dot;
-
 constexpr double kNoLength = 1e-12;
 
+// Written out: the compiler feeds the loop of linalg::Dot through the stack, and waiting for that took half the time.
+double Dot(const Vector3d& a, const Vector3d& b) { return a.x() * b.x() + a.y() * b.y() + a.z() * b.z(); }
+
 Vector3d NormalizedOr(const Vector3d& v, const Vector3d& otherwise) {
-  const double length = linalg::Norm(v);
+  const double length = std::sqrt(Dot(v, v));
   return length > kNoLength ? v * (1 / length) : otherwise;
 }
 
