@@ -19,6 +19,7 @@ struct Contribution : LayerSample {
 // Each thread keeps its room from one pose to the next.
 struct Scratch {
   std::vector<Contribution> contributions;  // of the layers that have weight, from the bottom up
+  std::vector<Trs> poses;
   std::vector<Matrix4d> models;
 };
 
@@ -79,7 +80,11 @@ void BlendShape(double value, const LayerSample& layer, bool withinUnit, float& 
 class PoseEvaluation {
  public:
   PoseEvaluation(const WPPuppet& puppet, PuppetLayerState& state, Scratch& scratch)
-      : puppet_(puppet), state_(state), layers_(scratch.contributions), models_(scratch.models) {}
+      : puppet_(puppet),
+        state_(state),
+        layers_(scratch.contributions),
+        poses_(scratch.poses),
+        models_(scratch.models) {}
 
   void Run() {
     FindContributions();
@@ -92,6 +97,7 @@ class PoseEvaluation {
 
     const std::size_t count = puppet_.bones.size();
     if (models_.size() < count) models_.resize(count);
+    BlendBones();
     for (std::uint32_t bone = 0; bone < count; ++bone) PoseBone(bone);
     for (std::size_t bone = 0; bone < count; ++bone) {
       StoreModel(bone);
@@ -168,6 +174,20 @@ class PoseEvaluation {
       }
   }
 
+  // Layer by layer: a bone waits for each of its square roots, but its neighbours need not.
+  void BlendBones() {
+    const std::vector<WPPuppet::Bone>& bones = puppet_.bones;
+    poses_.clear();
+    for (const WPPuppet::Bone& bone : bones) poses_.push_back(bone.rest);
+    for (const Contribution& layer : layers_) {
+      for (std::size_t i = 0; i < bones.size(); ++i)
+        BlendTrack(layer.animation->boneTracks, i, layer, bones[i].rest, poses_[i]);
+      if (layer.lock && layer.lock->bone < bones.size()) layer.lock->Apply(poses_[layer.lock->bone]);
+    }
+    for (std::size_t i = 0; puppet_.rootOffsets && i < bones.size(); ++i)
+      if (bones[i].parent < 0) poses_[i].translation += bones[i].rootOffset.Cast<double>();
+  }
+
   // Its parent is finished.
   void PoseBone(std::uint32_t index) {
     const WPPuppet::Bone& bone = puppet_.bones[index];
@@ -177,24 +197,13 @@ class PoseEvaluation {
       return DeriveLocal(index);
     }
 
-    const Matrix4d local = MatrixOf(BlendBone(index));
+    const Matrix4d local = MatrixOf(poses_[index]);
     models_[index] = bone.parent >= 0 ? models_[bone.parent] * local : local;
     if (state_.ik) FollowLinks(*state_.ik, index);
     if (state_.physics.enabled && bone.simulation.Simulated()) Swing(index);
     if (!hasChains) return StoreIfFinite(state_.localBones[index], local.Cast<float>());
     SolveChain(*state_.ik, index);
     DeriveLocal(index);
-  }
-
-  Trs BlendBone(std::uint32_t index) const {
-    const WPPuppet::Bone& bone = puppet_.bones[index];
-    Trs pose = bone.rest;
-    for (const Contribution& layer : layers_) {
-      BlendTrack(layer.animation->boneTracks, index, layer, bone.rest, pose);
-      if (layer.lock && layer.lock->bone == index) layer.lock->Apply(pose);
-    }
-    if (bone.parent < 0 && puppet_.rootOffsets) pose.translation += bone.rootOffset.Cast<double>();
-    return pose;
   }
 
   // A source that comes later among the bones is still where the last pose had it.
@@ -240,6 +249,7 @@ class PoseEvaluation {
   const WPPuppet& puppet_;
   PuppetLayerState& state_;
   std::vector<Contribution>& layers_;
+  std::vector<Trs>& poses_;
   std::vector<Matrix4d>& models_;
   std::size_t nextLink_ = 0;
 };
