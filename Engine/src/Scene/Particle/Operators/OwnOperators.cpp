@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 
 namespace zadaradud::particle_op {
 namespace {
@@ -41,12 +42,15 @@ void Movement::operator()(const ParticleInfo& info) const {
   const auto dt = static_cast<float>(info.timePass), kept = static_cast<float>(1 - Dragged(drag, info));
   const Vector3d pull = gravityOfWorld ? linalg::Transposed(info.worldRotation) * gravity : gravity;
   const Vector3f gain = Narrow(pull * speed() * info.timePass);
-  ForEachAlive(info, [=, storePrevious = info.storePrevious](Particle& p) {
+  const bool storePrevious = info.storePrevious;
+  // From the end, which ageing has just left in the cache.
+  for (Particle& p : info.particles | std::views::reverse) {
+    if (!p.Alive()) continue;
     if (storePrevious) p.previousPosition = p.position;
     const Vector3f velocity = p.velocity + gain;
     p.position += velocity * dt;
     p.velocity = velocity * kept;
-  });
+  }
 }
 
 void AngularMovement::operator()(const ParticleInfo& info) const {
