@@ -89,11 +89,15 @@ void Stage::Add(json object) {
   document["objects"].push_back(object);
 }
 
-std::unique_ptr<wallpapers::Player> Stage::Play(unsigned samples) const {
+std::string Stage::Save() const {
   Write("scene.json", document.dump());
   Write("project.json", project.dump());
+  return Path("project.json");
+}
+
+std::unique_ptr<wallpapers::Player> Stage::Play(unsigned samples) const {
   return std::make_unique<wallpapers::Player>(
-      wallpapers::Show{.source = Path("project.json"), .width = kWidth, .height = kHeight, .samples = samples});
+      wallpapers::Show{.source = Save(), .width = kWidth, .height = kHeight, .samples = samples});
 }
 
 std::string Stage::Shows(const Expected& expected, unsigned samples) const {

@@ -42,6 +42,7 @@ class Stage {
   void AddModel(const std::string& name, const json& members = json::object());
   void Add(json object);
 
+  std::string Save() const;  // the path of its project file
   std::unique_ptr<wallpapers::Player> Play(unsigned samples = 0) const;
   // Plays it, and tells where the picture differs from what is expected. Empty when it doesn't.
   std::string Shows(const Expected& expected, unsigned samples = 0) const;

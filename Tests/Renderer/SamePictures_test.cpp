@@ -5,19 +5,26 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <thread>
 
+#include "Audio/TestTones.h"
 #include "Platform/Gpu/Debug.h"
+#include "Runtime/Events/AudioResponse.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/MetalRender/Draws/GeometryUpload.h"
 #include "Scene/MetalRender/Surface/DisplayFraming.h"
+#include "Scene/RenderCommon/SceneToRenderGraph.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scripting/Engine/TestPatience.h"
 #include "Tests/Renderer/RandomWallpaper.h"
 #include "Tests/Renderer/SteppedPlayer.h"
+#include "Tests/Renderer/TestMovers.h"
 #include "Tests/Renderer/TestWallClock.h"
+#include "Utils/RendererCounters.h"
 
 namespace wallpapers {
 namespace {
@@ -33,15 +40,21 @@ struct Way {
   std::string name;
   RendererSwitches switches;
   bool optimizing = true;
+  bool others = true;  // merged passes, partial uploads, and scripts that are not run without need
 };
 
 const Way kAll{"all shortcuts"};
 const Way kNone{"no shortcut",
                 {.storeElision = false,
+                 .videoReuse = false,
+                 .audioReuse = false,
+                 .layerLocalSignatures = false,
                  .overwriteLoadElision = false,
                  .skipNoopDraws = false,
                  .hiddenLayerWork = false,
-                 .targetSharing = false},
+                 .targetSharing = false,
+                 .copyTrades = false},
+                false,
                 false};
 const Way kAllButOne[] = {{"no scene optimisation", {}, false},
                           {"no store elision", {.storeElision = false}},
@@ -63,8 +76,16 @@ struct Film {
   std::map<std::string, std::uint64_t> counts;
 };
 
-Film play(SteppedShow show, const Way& way, const Events& events) {
+void setSwitchesOfProcess(const Way& way) {
   render::SetSceneOptimizationEnabled(way.optimizing);
+  SetScenePassMergeForTests(way.others);
+  metal::SetDynamicUploadDeltaForTests(way.others);
+  ScriptEngine::SetIdleEvaluationSkipForTests(way.others);
+}
+
+// `shoot` makes each frame, in place of the player's own way.
+Film play(SteppedShow show, const Way& way, const Events& events, const Events& shoot = {}) {
+  setSwitchesOfProcess(way);
   render::ResetSceneOptimizationTotalsForTesting();
   show.switches = way.switches;
   pretendedTime = kEvening;
@@ -74,7 +95,8 @@ Film play(SteppedShow show, const Way& way, const Events& events) {
   for (int frame = 0; frame < kFrames; ++frame) {
     pretendedTime += 7;  // so that clocks have something to show
     if (events) events(player, frame);
-    film.frames.push_back(player.frame());
+    if (shoot) shoot(player, frame);
+    film.frames.push_back(shoot ? player.shown() : player.frame());
     const FrameWork& work = player.renderer().LastFrameWork();
     const std::pair<const char*, std::uint64_t> counts[] = {{"blits", work.blits},
                                                             {"feedback swaps", work.feedbackSwaps},
@@ -132,7 +154,8 @@ class SamePictures : public ::testing::Test {
     gpu::paintDontCare(false);
     pretendedTime = 0;
     metal::SetMetalSceneDisplayFramingEnabled(false);
-    render::SetSceneOptimizationEnabled(true);
+    RendererCounters::s_enabled = false;
+    setSwitchesOfProcess(kAll);
   }
 
   static SteppedShow showOf(const RandomWallpaper& wallpaper, unsigned seed) {
@@ -140,7 +163,7 @@ class SamePictures : public ::testing::Test {
         wallpaper.project(), RandomWallpaper::kWidth, RandomWallpaper::kHeight, {}, {.msaa = seed % 5 == 0 ? 4u : 0u}};
   }
 
-  const zadaradud::testing::LogCapture quiet_;
+  zadaradud::testing::LogCapture quiet_;
   const zadaradud::testing::PatientScripts patient_;
 };
 
@@ -235,6 +258,67 @@ TEST_F(SamePictures, AfterTheGpuRefusedAnyEncoder) {
   }
   for (const auto& [kind, wallpapers] : trading) EXPECT_GT(wallpapers, 0) << kind;
 }
+
+// The clip has ten pictures a second. A frame is drawn again until the decoder has brought the one that is due.
+Film playClip(const SteppedShow& show, const Way& way) {
+  RendererCounters::s_enabled = true;
+  RendererCounters counters;
+  return play(show, way, {}, [&](SteppedPlayer& player, int frame) {
+    player.renderer().SetCounters(&counters);
+    player.tick();
+    const std::uint64_t due = 1 + (frame + 1) / 3;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+    while (player.draw() && counters.Get(RendererCounters::videoLastFrameNumber) < due &&
+           std::chrono::steady_clock::now() < end)
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    if (counters.Get(RendererCounters::videoLastFrameNumber) != due)
+      throw std::runtime_error("the clip is not on time");
+  });
+}
+
+// Another tone in every third frame, with a rest among them. A film in which one faded too soon is made again.
+Film playTones(const SteppedShow& show, const Way& way) {
+  for (int take = 0; take < 50; ++take) {
+    bool allHeard = true;
+    const Film film = play(show, way, {}, [&](SteppedPlayer& player, int frame) {
+      AudioResponse& sound = *player.scene().runtime->audio;
+      sound.SetAudioResponseEnabled(true);
+      const auto bands = zadaradud::testing::HandInTone(frame / 3 % 5 * 20);
+      player.tick();
+      allHeard &= sound.CurrentAudioSpectrumSnapshot().bands64.left == bands;
+      if (!player.draw()) throw std::runtime_error(player.renderer().lastError());
+    });
+    if (allHeard) return film;
+  }
+  throw std::runtime_error("the scene does not hear the tones");
+}
+
+class SamePicturesOfMover : public SamePictures, public ::testing::WithParamInterface<Mover> {};
+
+TEST_P(SamePicturesOfMover, WhichDoesNotFreeze) {
+  const Mover& mover = GetParam();
+  puppets::Stage stage;
+  WriteFilesOf(mover, stage);
+  for (const bool effects : {false, true}) {
+    if (effects && !mover.names("image") && !mover.names("text")) continue;
+    SCOPED_TRACE(effects ? "through effects" : "drawn directly");
+    const SteppedShow show{WriteSceneOf(mover, stage, effects), puppets::kWidth, puppets::kHeight};
+    const auto film = [&](const Way& way) {
+      if (mover.follows == Mover::kClip) return playClip(show, way);
+      return mover.follows == Mover::kSound ? playTones(show, way) : play(show, way, {});
+    };
+    const Film plain = film(kNone), quick = film(kAll);
+    EXPECT_TRUE(same(quick, plain));
+    for (int frame = 6; frame < kFrames; frame += 6) {
+      const auto unmoved = std::count(&plain.frames[frame], &plain.frames[frame + 5] + 1, plain.frames[frame - 1]);
+      EXPECT_LT(unmoved, 6) << "nothing moves from frame " << frame;
+    }
+    EXPECT_LT(quick.counts.at("draws"), plain.counts.at("draws"));
+  }
+  for (const std::string& line : quiet_.Take()) EXPECT_EQ(line[0], '0') << line;
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, SamePicturesOfMover, ::testing::ValuesIn(kMovers), ::testing::PrintToStringParamName());
 
 class SamePicturesOfExample : public SamePictures, public ::testing::WithParamInterface<std::string> {};
 

@@ -20,12 +20,6 @@ void Hear(int level, const char*, int, const char* message) {
   callCounts = zadaradud::ScriptEngine::GetCallCounts();
 }
 
-std::string Written(const puppets::Stage& stage) {
-  stage.Write("scene.json", stage.document.dump());
-  stage.Write("project.json", stage.project.dump());
-  return stage.Path("project.json");
-}
-
 int Canvas(const puppets::Stage& stage, const char* side) {
   return stage.document["general"]["orthogonalprojection"][side];
 }
@@ -33,7 +27,7 @@ int Canvas(const puppets::Stage& stage, const char* side) {
 }  // namespace
 
 Performance::Performance(const puppets::Stage& stage)
-    : Performance(Written(stage), Canvas(stage, "width"), Canvas(stage, "height")) {}
+    : Performance(stage.Save(), Canvas(stage, "width"), Canvas(stage, "height")) {}
 
 Performance::Performance(const std::string& source, int width, int height, const std::string& storage)
     : screen_(gpu::makeScreen({.id = 1, .refreshHz = 240})), layer_(gpu::makeLayer(screen_, width, height, 1)) {

@@ -1,6 +1,7 @@
 #include "Scene/MetalRender/Draws/GeometryUpload.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <limits>
 #include <string_view>
@@ -17,8 +18,8 @@ namespace {
 constexpr std::size_t kPadding = 16;
 
 // Off, indexed meshes are uploaded whole instead of the parts that changed.
-bool DynamicUploadDeltaSwitch() {
-  static const bool on = SwitchedOnByEnvironment("ZORVANE_PARTICLE_UPLOAD_DELTA");
+std::atomic<bool>& DynamicUploadDeltaSwitch() {
+  static std::atomic<bool> on = SwitchedOnByEnvironment("ZORVANE_PARTICLE_UPLOAD_DELTA");
   return on;
 }
 
@@ -233,5 +234,7 @@ bool UploadDynamicMesh(gpu::Device& device, const ScenePassDescription& descript
   geometry.uploadedRevisions[frameSlot] = revision;
   return true;
 }
+
+bool SetDynamicUploadDeltaForTests(bool on) { return DynamicUploadDeltaSwitch().exchange(on); }
 
 }  // namespace zadaradud::metal

@@ -28,4 +28,7 @@ bool CountDrawn(const SceneMesh::Submesh& submesh, PreparedPass& pass);
 bool UploadDynamicMesh(gpu::Device& device, const ScenePassDescription& description, PreparedPass& pass,
                        std::size_t frameSlot, std::string& error);
 
+// In place of ZORVANE_PARTICLE_UPLOAD_DELTA, for the whole process. Gives what held before.
+bool SetDynamicUploadDeltaForTests(bool on);
+
 }  // namespace zadaradud::metal
