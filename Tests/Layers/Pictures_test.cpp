@@ -32,6 +32,7 @@ struct Change {
   std::vector<std::string> steps;
   std::string objectsAfter, generalAfter;
   bool highDynamicRange = false;
+  void (*filesAfter)(const Sketch&) = nullptr;
 };
 
 void PrintTo(const Change& change, std::ostream* out) { *out << change.name; }
@@ -43,6 +44,7 @@ TEST_P(Scripts, GiveThePictureOfASceneThatWasWrittenThatWay) {
   const zadaradud::testing::LogCapture quiet;
   Change change = GetParam();
   const Sketch written("[" + change.objectsAfter + "]", change.generalAfter);
+  if (change.filesAfter) change.filesAfter(written);
   const Picture expected = Player(showOf(written, change.highDynamicRange)).picture();
   ASSERT_GT(expected.width, 0);
 
@@ -74,6 +76,17 @@ Change setting(const char* name, const std::string& general, const std::string& 
   return {name, objects, general, {steps}, objects, after, highDynamicRange};
 }
 
+// The sheet ends with the records of its two frames.
+void showOnlySecondFrame(const Sketch& sketch) {
+  constexpr std::size_t kRecord = 32;
+  std::string sheet = zadaradud::testing::ReadFile(ZORVANE_TESTS "/Fixtures/sketch/materials/runner.tex");
+  sheet.replace(sheet.size() - 2 * kRecord, kRecord, sheet.substr(sheet.size() - kRecord));
+  sketch.write("materials/runner.tex", sheet);
+}
+
+const std::string kRunners = R"({"id": 1, "name": "bare", "image": "models/runner.json", "origin": "40 45 0"},
+  {"id": 2, "name": "washed", "image": "models/runner.json", "origin": "110 45 0", "scale": "2 2 2",
+   "effects": [{"file": "effects/wash.json", "passes": [{"constantshadervalues": {"colour": "0 0.3 0"}}]}]})";
 const std::string kGroups = R"({"id": 1, "name": "left", "origin": "40 30 0", "angles": "0 0 0.4", "scale": "2 2 2"},
   {"id": 2, "name": "right", "origin": "120 60 0", "angles": "0 0 -1", "scale": "0.5 0.5 0.5"},)";
 const std::string kHung = kGroups + card(3, R"("name": "card", "parent": 1, "origin": "15 3 0", "angles": "0 0 0.2")");
@@ -114,6 +127,16 @@ const Change kChanges[] = {
      {"layer('card').getEffect(0).visible = true"},
      washed("\"1 0 0\"", true),
      "{}"},
+    {"SpriteFrame",
+     kRunners,
+     "{}",
+     {"shared.sheets = ['bare', 'washed'].map(name => layer(name).getTextureAnimation())",
+      "for (const sheet of shared.sheets) sheet.pause(), sheet.setFrame(0)",
+      "for (const sheet of shared.sheets) sheet.setFrame(1)"},
+     kRunners,
+     "{}",
+     false,
+     showOnlySecondFrame},
     {"FogAndLight",
      kMisty,
      R"({"fogheightcolor": {"user": "colour", "value": "0 0 0"}})",

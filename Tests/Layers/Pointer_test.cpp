@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <nlohmann/json.hpp>
 #include <string>
 
 #include "Scene/Parse/Textures/TestTextures.h"
 #include "Tests/Layers/Stage.h"
+#include "Tests/Puppets/Stage.h"
 
 namespace wallpapers {
 namespace {
@@ -56,6 +58,47 @@ TEST(Pointer, ATrackGivesTheEventsOfAnIndependentCalculation) {
     for (const int part : {0, 1, 2, 3}) ASSERT_EQ(heard[i][part], expected[i][part]) << heard[i] << expected[i];
     for (const int part : {4, 5}) ASSERT_NEAR(heard[i][part], expected[i][part], 0.01) << heard[i] << expected[i];
   }
+}
+
+// The arm swings from pointing right to pointing up in a third of a second, and stays there.
+TEST(Pointer, HitsALayerOnABoneWhereTheBoneHasCarriedIt) {
+  const zadaradud::testing::LogCapture quiet;
+  const zadaradud::testing::PatientScripts patient;
+  puppets::Stage files;
+  json arm = json::parse(R"({"bones": [{}], "attachments": [{"name": "hand", "bone": 0, "at": [16, 0]}], "animations": [
+    {"mode": "single", "fps": 6, "frameCount": 2, "tracks": [[[0, 0, 0], [0, 0, 0], [0, 0, 0, 0, 0, 1.5707963]]]}]})");
+  arm["meshes"] = {puppets::Rectangles({{0, -2, 10, 2, 0}})};
+  files.WriteModel("arm", arm);
+  files.document["general"]["orthogonalprojection"] = {{"width", 160}, {"height", 90}};
+  files.AddPuppet("arm", {{"origin", "40 20 0"}, {"scale", "2 2 2"}});
+  files.Add({{"name", "fan"},
+             {"image", "models/util/solidlayer.json"},
+             {"size", "12 4"},
+             {"origin", "4 0 0"},
+             {"parent", 1},
+             {"attachment", "hand"},
+             {"visible", listener(true)}});
+  files.Add({{"id", 99}, {"visible", {{"value", true}, {"script", kTeller}}}});
+  Stage stage(files.Save(), files.Path("cache"));
+
+  // Where on the fan a press there is heard, from its top left corner.
+  const auto press = [&](float x, float y) {
+    json place;
+    for (const std::uint32_t buttons : {1, 0}) {
+      stage.pointer = {x / 160, 1 - y / 90, buttons, true};
+      stage.frames();
+      for (const json& event : json::parse(stage.told()))
+        if (event[1] == "Down") place = {std::lround(event[3].get<double>()), std::lround(event[4].get<double>())};
+    }
+    return place;
+  };
+  stage.frames();
+  EXPECT_EQ(press(88, 22), json({10, 1}));
+  EXPECT_EQ(press(38, 68), json());
+  stage.frames(8);
+  EXPECT_EQ(press(88, 22), json());
+  EXPECT_EQ(press(38, 68), json({10, 1}));
+  EXPECT_EQ(press(48, 60), json()) << "the fan has turned with the hand";
 }
 
 TEST(Pointer, ALayerThatIsNeverDrawnHasItsOutlineAllTheSame) {

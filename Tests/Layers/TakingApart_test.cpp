@@ -11,10 +11,15 @@
 #include "Runtime/Layers/LayerParents.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/LiveProperties.h"
+#include "Scene/Particle/ParticleSystem.h"
 #include "Tests/Layers/Stage.h"
+#include "Tests/Scripts/Menagerie.h"
+#include "Video/VideoTextureSource.h"
 
 namespace wallpapers {
 namespace {
+
+using namespace nlohmann::literals;
 
 const std::filesystem::path kExamples = ZORVANE_TESTS "/../Examples";
 
@@ -50,6 +55,56 @@ INSTANTIATE_TEST_SUITE_P(Examples, TakingApart, ::testing::ValuesIn(examples()),
   std::erase(name, '-');
   return name;
 });
+
+// The script adds layers of its own, and goes on using all of them when they are gone. So do the layers that stay:
+// particles that come from the text and the puppet and collide with the model, and a picture of another layer.
+TEST(TakingApartByScript, LayersOfEveryKindGoAtOnceWithTheOneTheyHangOn) {
+  zadaradud::testing::LogCapture log;
+  const zadaradud::testing::PatientScripts patient;
+  scripts::Menagerie menagerie;
+  menagerie.document["general"]["lightconfig"]["pointshadow"] = 1;
+  for (auto& object : menagerie.document["objects"]) {
+    if (object["name"] == "lamp") object.update({{"castshadow", true}, {"castvolumetrics", true}});
+    if (object["name"] == "eye") object["visible"] = true;
+  }
+  menagerie.AddModel("arm", {{"name", "statue"}});
+  menagerie.Add({{"name", "ring"}, {"image", "models/picture.json"}, {"parent", 7}, {"attachment", "hand"}});
+  menagerie.Write("dust.json",
+                  R"({"material": "materials/spark.json", "maxcount": 200, "renderer": [{"name": "sprite"}],
+    "emitter": [{"name": "layerimage", "rate": 90}, {"name": "layerimage", "rate": 90}],
+    "initializer": [{"name": "lifetimerandom", "min": 9, "max": 9}], "operator": [{"name": "collisionmodel"}]})");
+  menagerie.Add(R"({"name": "stays", "particle": "dust.json", "dependencies": [
+    {"id": 5, "index": 0, "type": "emitterimage"}, {"id": 7, "index": 1, "type": "emitterimage"},
+    {"id": 11, "index": 2, "type": "collisionmodel"}]})"_json);
+  menagerie.WriteMaterial("echo", R"({"shader": "genericimage2", "textures": ["_rt_imageLayerComposite_1_a"]})"_json);
+  menagerie.Write("echo.json", R"({"material": "materials/echo.json", "width": 8, "height": 8})");
+  menagerie.Add({{"name", "stays"}, {"image", "echo.json"}, {"dependencies", {1}}});
+  const std::string script =
+      inTurn({R"(
+    shared.holder = thisScene.createLayer('models/picture.json');
+    thisScene.createLayer({text: 'made'});
+    thisScene.createLayer({model: thisScene.createModelData({vertexFormat: ['position'],
+      vertexBuffer: new Float32Array([0, 0, 0, 9, 0, 0, 0, 9, 0]), material: 'materials/solid.json'})});
+    shared.all = thisScene.enumerateLayers().filter(each => each.name != 'script' && each.name != 'stays');
+    for (const each of shared.all) if (each != shared.holder && each.name != 'ring') each.setParent(shared.holder);
+    shared.counts = [thisScene.getLayerCount()];)",
+              "layer('sparks').emitParticles(5); layer('tone').play()",
+              "layer('words').text = 'still being laid out'; thisScene.destroyLayer(shared.holder)",
+              "for (const each of shared.all) each.origin = new Vec3(1, 2, 3), each.visible = true",
+              "thisLayer.name = [...shared.counts, thisScene.getLayerCount()].join()"});
+  menagerie.Add({{"id", 99}, {"name", "script"}, {"visible", {{"value", true}, {"script", script}}}});
+
+  Stage stage(menagerie.Save(), menagerie.Path("cache"));
+  stage.frames(4);
+  EXPECT_EQ(zadaradud::video::OpenVideoDecoderCount(), 1u);
+  EXPECT_NE(stage.scene().particles->ForLayer("sparks"), nullptr);
+  stage.frames(5);
+  EXPECT_EQ(stage.told(), "18,3");
+  EXPECT_EQ(zadaradud::video::OpenVideoDecoderCount(), 0u);
+  EXPECT_EQ(stage.scene().particles->ForLayer("sparks"), nullptr);
+  for (const std::string& line : log.Take())
+    EXPECT_TRUE(line[0] == '0' || line.ends_with("layer 1 produced no picture to link")) << line;
+}
 
 }  // namespace
 }  // namespace wallpapers

@@ -1,7 +1,7 @@
 """Image layers under lights and in fog."""
 import unittest
 
-from rays import Card, Light, Scene
+from rays import Card, Light, Scene, shown
 from stage import UNCHANGING_EFFECT, Stage, model_bytes, png
 
 PAINT = 0.8, 0.6, 0.4
@@ -31,6 +31,19 @@ def four_kinds(unit, middle):
             Light("lspot", at(2, 2, 2), (-1, -1.5, -2), (0.2, 1, 0.3), 1.5, 6 * unit, 0.7, (15, 30)),
             Light("ltube", at(-2, -1.5, 0.8), colour=(0.3, 0.4, 1), radius=2 * unit, end=(3 * unit, 0.5 * unit, 0)),
             Light("ldirectional", towards=(1, -1, -1), colour=(0.3, 0.25, 0.2))]
+
+
+def fog(unit, height):
+    ranges = {"fogdistance": (4 * unit, 9 * unit, 0.1, 0.8, (0.1, 0.3, 0.9)),
+              "fogheight": (height + unit, height - 2 * unit, 0, 0.7, (0.9, 0.9, 0.2))}
+    return {name + key: value for name, numbers in ranges.items()
+            for key, value in zip(("", "start", "end", "startdensity", "enddensity", "color"), (True, *numbers))}
+
+
+def maker(layer):
+    """An object whose script makes a layer of these members, once the scene has been drawn."""
+    return {"id": 99, "visible": {"value": True, "script": f"""let frames = 0;
+        export function update(value) {{ if (++frames == 3) thisScene.createLayer({layer}); return value; }}"""}}
 
 
 class Layers(Stage):
@@ -80,11 +93,6 @@ class Layers(Stage):
         self.until(lambda picture: not changed.wrong_pixels(picture, step=8))
 
     def test_fog_covers_a_layer_once(self):
-        def fog(unit, height):
-            ranges = {"fogdistance": (4 * unit, 9 * unit, 0.1, 0.8, (0.1, 0.3, 0.9)),
-                      "fogheight": (height + unit, height - 2 * unit, 0, 0.7, (0.9, 0.9, 0.2))}
-            return {name + key: value for name, numbers in ranges.items()
-                    for key, value in zip(("", "start", "end", "startdensity", "enddensity", "color"), (True, *numbers))}
         for way in WAYS[0], WAYS[2]:
             for lit in False, True:
                 for scene in (
@@ -94,6 +102,34 @@ class Layers(Stage):
                               general=fog(20, 60))):
                     with self.subTest(way=way, lit=lit, eye=scene.eye):
                         self.assert_shows(self.play(scene), scene)
+
+    def test_fog_covers_a_layer_that_a_script_has_made(self):
+        card = Card((80, 60, -120), (64, 48), PAINT, lit=False)
+        # The first card is only there for its files.
+        self.play(Scene([Card((0, 0, 0), (1, 1), PAINT, lit=False, visible=False)], general=fog(20, 60),
+                        objects=[maker("{image: 'models/card1.json', origin: new Vec3(80, 60, -120), size: new Vec2(64, 48)}")]))
+        expected = Scene([card], general=fog(20, 60))
+        self.until(lambda picture: not expected.wrong_pixels(picture, step=4))
+
+    def test_fog_covers_a_text_once_whether_loaded_or_made(self):
+        text = {"id": 1, "text": "HE", "pointsize": 24, "color": PAINT, "origin": (80, 60, -120)}
+        clear = self.play(Scene([], objects=[text]))
+        # Well inside its strokes, and well beside them.
+        around = {(x, y): {clear[x + dx, y + dy] for dx in (-2, 0, 2) for dy in (-2, 0, 2)}
+                  for x in range(2, 158, 2) for y in range(2, 118, 2)}
+        foggy = Scene([], general=fog(20, 60))
+        ink = {(x, y): shown(foggy.fogged(PAINT, (x + 0.5, 119.5 - y, -120)))
+               for (x, y), colours in around.items() if colours == {shown(PAINT)}}
+        self.assertGreater(len(ink), 50)
+        expected = {**{place: clear[place] for place, colours in around.items() if colours == {shown(foggy.clear)}}, **ink}
+        made = maker("{text: 'HE', pointsize: 24, color: new Vec3(0.8, 0.6, 0.4), origin: new Vec3(80, 60, -120)}")
+        for name, layer in ("loaded", text), ("with an effect", {**text, "effects": UNCHANGING_EFFECT}), ("made", made):
+            with self.subTest(name):
+                self.play(Scene([], general=foggy.general, objects=[layer]))
+                picture = self.until(lambda picture: picture[min(ink)] != shown(foggy.clear))
+                wrong = [(place, picture[place], colour) for place, colour in expected.items()
+                         if max(abs(a - b) for a, b in zip(picture[place], colour)) > 3]
+                self.assertEqual(wrong[:5], [])
 
     def test_fog_knows_where_a_layer_with_a_blend_mode_is_and_fades_one_that_adds_light(self):
         general = dict(fogheight=True, fogheightstart=100, fogheightend=20, fogheightstartdensity=0,

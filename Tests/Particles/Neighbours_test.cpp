@@ -1,11 +1,13 @@
-// Where particles meet puppets, models and the sound that the machine plays.
+// Where particles meet puppets, texts, models and the sound that the machine plays.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
 #include "Audio/AudioResponseService.h"
 #include "Runtime/Events/AudioResponse.h"
+#include "Runtime/Texts/TextLayers.h"
 #include "Tests/Particles/TestNear.h"
 #include "Tests/Particles/TestParticles.h"
 #include "Tests/Puppets/Stage.h"
@@ -31,11 +33,43 @@ TEST(Puppets, EmitFromWhereTheirBonesHaveMovedThem) {
   run.Layer(R"("emitter": [{"name": "layerimage", "rate": 10}])",
             R"("dependencies": [{"id": 2, "index": 0, "type": "emitterimage"}])");
   run.Object(std::string(R"("image": "bar.json", "size": "32 32")") + kPlaced);
-  run.Load();
-  run.Frame(0);
+  for (const bool visible : {true, false}) {
+    run.document["objects"][1]["visible"] = visible;
+    run.Load();
+    run.Frame(0);
+    run.Frame(0.1);
+    ASSERT_EQ(run.Slots().size(), 1u) << visible;
+    EXPECT_TRUE(Near(run.Slots()[0].position, {100, 110, 0})) << visible;  // the middle of a picture of one pixel
+  }
+}
+
+TEST(Texts, EmitFromTheirNewWordsEvenWhileHidden) {
+  Simulation run;
+  run.Layer(R"("emitter": [{"name": "layerimage", "rate": 500}],
+               "initializer": [{"name": "lifetimerandom", "min": 0.15, "max": 0.15}])",
+            R"("dependencies": [{"id": 2, "index": 0, "type": "emitterimage"}])");
+  run.Object(R"("text": {"user": "words", "value": ""}, "pointsize": 12, "horizontalalign": "left", "visible": false,
+                "origin": "20 90 0")");
+  run.Load({{"words", RuntimeScalarValue::String("H")}});
+  const auto births = [&] {
+    run.Frames(3, 0.1);
+    std::vector<float> places;
+    for (const Particle& particle : Living(run.System())) places.push_back(particle.position.x());
+    std::ranges::sort(places);
+    return places;
+  };
+  const std::vector<float> before = births();
+  ASSERT_FALSE(before.empty());
+  EXPECT_GT(before.front(), 20);
+  EXPECT_LT(before.back(), 60);
+
+  run.Choose("words", RuntimeScalarValue::String("        H"));
   run.Frame(0.1);
-  ASSERT_EQ(run.Slots().size(), 1u);
-  EXPECT_TRUE(Near(run.Slots()[0].position, {100, 110, 0}));  // the middle of a picture of one pixel
+  TextLayers& texts = *run.scene->runtime->texts;
+  for (texts.PumpTextLayerCache(); texts.TextLayoutInFlight(); texts.PumpTextLayerCache()) texts.WaitForTextLayout();
+  const std::vector<float> after = births();
+  ASSERT_FALSE(after.empty());
+  EXPECT_GT(after.front(), before.back() + 30);
 }
 
 TEST(Models, PushParticlesOutOfTheBoxesOnTheirBones) {
