@@ -81,9 +81,9 @@ result = run("snapshot", lake, "x.png", "--size", "64x36", "--property", "aurora
 assert result.returncode == 0 and "no property auroracolour; it has auroracolor, " in result.stderr, result
 os.remove(os.path.join(folder, "x.png"))
 
-# Without a display the program leaves a picture where it was called.
-result = run(lake, "--size", "64x36")
-assert result.returncode == 0 and "zorvane.png" in result.stdout, result
+# Without a display the program leaves a picture where it was called. Without a name it is the marsh, which has a sound.
+result = run("--size", "64x36", "--property", "volume=0.5")
+assert result.returncode == 0 and "zorvane.png" in result.stdout and not result.stderr, result
 assert read_png(os.path.join(folder, "zorvane.png"))[:2] == (64, 36)
 
 # A part that cannot be shown is named; the rest is shown.
