@@ -65,8 +65,8 @@ struct DrawGeometry {
   std::size_t indexCapacity = 0;         // in bytes
 
   std::shared_ptr<const void> owner;  // of a geometry that several draws share: keeps the mesh that it was made of
-  std::optional<std::uint64_t>
-      contentHash;  // of one that never changes and is one draw's own: it may outlive its graph
+  // Of one that never changes and is one draw's own: it may outlive its graph.
+  std::optional<std::uint64_t> contentHash;
 };
 
 struct VideoPlaneDraw;
