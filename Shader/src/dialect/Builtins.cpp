@@ -103,19 +103,41 @@ constexpr auto kRefused = NameTable(std::to_array<Refusal>({
     {"interpolateAtCentroid"},
 }));
 
-// The other functions of GLSL that a shader may define for itself.
+// The other functions of GLSL that a shader may define for itself. The shader-language library keeps those of its
+// extensions as well, asked for or not, and many authors have a `max3` of their own.
 constexpr auto kOtherFunctions = NameTable(std::to_array<Name>({
+    {"absoluteDifference"},
+    {"addSaturate"},
+    {"average"},
+    {"averageRounded"},
     {"bitfieldExtract"},
     {"bitfieldInsert"},
     {"bitfieldReverse"},
+    {"countLeadingZeros"},
+    {"countTrailingZeros"},
+    {"imulExtended"},
+    {"interpolateAtOffset"},
+    {"interpolateAtSample"},
+    {"max3"},
+    {"mid3"},
+    {"min3"},
+    {"multiply32x16"},
+    {"pack16"},
+    {"pack32"},
     {"packSnorm2x16"},
     {"packSnorm4x8"},
     {"packUnorm2x16"},
     {"packUnorm4x8"},
+    {"subtractSaturate"},
+    {"uaddCarry"},
+    {"umulExtended"},
+    {"unpack16"},
+    {"unpack8"},
     {"unpackSnorm2x16"},
     {"unpackSnorm4x8"},
     {"unpackUnorm2x16"},
     {"unpackUnorm4x8"},
+    {"usubBorrow"},
 }));
 
 struct Variable {

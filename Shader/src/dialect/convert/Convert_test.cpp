@@ -203,6 +203,19 @@ TEST(Convert, NamesHideNoFunctionOfGlsl) {
        "  hit.distance = clamp_zv.x;\n"
        "  gl_FragColor.xy = inverse_zv(mat2(1, 0, 0, 1)) * clamp_zv.xy;\n"
        "}\n"},
+      {"float max3(vec3 v) { return max(v.x, max(v.y, v.z)); }"
+       "float max3(float a, float b, float c) { return max(a, max(b, c)); }"
+       "varying vec3 v; void main() { gl_FragColor = max3(v) + max3(v.x, 0, 1); }",
+       "float max3_zv(vec3 v) {\n"
+       "  return max(v.x, max(v.y, v.z));\n"
+       "}\n"
+       "float max3_zv(float a, float b, float c) {\n"
+       "  return max(a, max(b, c));\n"
+       "}\n"
+       "varying vec3 v;\n"
+       "void main() {\n"
+       "  gl_FragColor = vec4(max3_zv(v) + max3_zv(v.x, 0.0, 1.0));\n"
+       "}\n"},
   };
   expect_converted(StageKind::Fragment, rows);
 }
