@@ -251,28 +251,36 @@ void DynamicValue::propagate() const {
     if (!slots[i].removed) (*slots[i].listener)(*this);
 }
 
-void DynamicValue::connect(DynamicValue* source, bool immediate) { track(source, false, immediate); }
+void DynamicValue::connect(DynamicValue* source, bool immediate) { track(source, Taken::AsItIs, immediate); }
 
-void DynamicValue::connectVec3(DynamicValue* source, bool immediate) { track(source, true, immediate); }
+void DynamicValue::connectVec3(DynamicValue* source, bool immediate) { track(source, Taken::Vec3, immediate); }
 
-void DynamicValue::track(DynamicValue* source, bool vec3, bool immediate) {
+void DynamicValue::connectNumber(DynamicValue* source, bool immediate) { track(source, Taken::Number, immediate); }
+
+void DynamicValue::track(DynamicValue* source, Taken taken, bool immediate) {
   if (!source || source == this) return;
-  if (immediate) follow(*source, vec3);
-  endings_.push_back(source->listen([this, vec3](const DynamicValue& changed) { follow(changed, vec3); }));
+  if (immediate) follow(*source, taken);
+  endings_.push_back(source->listen([this, taken](const DynamicValue& changed) { follow(changed, taken); }));
 }
 
-void DynamicValue::follow(const DynamicValue& source, bool vec3) {
+void DynamicValue::follow(const DynamicValue& source, Taken taken) {
+  const bool isText = source.type_ == DynamicValueType::String;
   if (source.type_ == DynamicValueType::Null) {
     update();
-  } else if (vec3 && source.type_ == DynamicValueType::String) {
+  } else if (taken == Taken::Vec3 && isText) {
     Vector3f numbers;
     std::size_t position = 0;
     for (int i = 0; i < 3 && ReadLeadingNumber(source.string_, position, numbers[i]);) ++i;
     update(numbers);
-  } else if (vec3) {
+  } else if (taken == Taken::Vec3) {
     update(source.getVec3());
   } else if (condition_) {
     update(ChoiceMatches(source, condition_->text));
+  } else if (taken == Taken::Number && isText) {
+    std::size_t position = 0;
+    float number = 0;
+    ReadLeadingNumber(source.string_, position, number);
+    update(number);
   } else {
     update(source);
   }

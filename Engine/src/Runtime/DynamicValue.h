@@ -93,7 +93,8 @@ class DynamicValue {
 
   // Takes over the content of the source at each of its assignments, and at once when immediate is set.
   void connect(DynamicValue* source, bool immediate);
-  void connectVec3(DynamicValue* source, bool immediate);  // as three numbers, whatever the source holds
+  void connectVec3(DynamicValue* source, bool immediate);    // as three numbers, whatever the source holds
+  void connectNumber(DynamicValue* source, bool immediate);  // of a text, as the number that it begins with
   void disconnect();
 
   // From now on the value is true exactly when what it follows matches the text.
@@ -104,13 +105,14 @@ class DynamicValue {
 
  private:
   struct Hub;
+  enum class Taken { AsItIs, Vec3, Number };  // how a followed value is read
 
   void hold(DynamicValueType type, const Vector4f& floats, const Vector4i& ints, bool truth);
   void takeContent(const DynamicValue& other);
   void finishAssignment();
   void propagate() const;
-  void track(DynamicValue* source, bool vec3, bool immediate);
-  void follow(const DynamicValue& source, bool vec3);
+  void track(DynamicValue* source, Taken taken, bool immediate);
+  void follow(const DynamicValue& source, Taken taken);
   bool isTrue(const std::string& text) const;
 
   // What an assignment writes lies together, and is all that it touches while nobody listens.

@@ -19,7 +19,7 @@ using Value = std::unique_ptr<DynamicValue>;
 
 namespace {
 
-enum class FollowShape { Plain, Vec3 };
+enum class FollowShape { Plain, Number, Vec3 };
 
 struct UserLink {
   std::string name;  // empty for no link
@@ -50,6 +50,8 @@ void FollowUserProperty(SceneRuntimeContext& context, const json& setting, Follo
   if (link.condition) value.attachCondition(std::move(*link.condition));
   if (shape == FollowShape::Vec3)
     value.connectVec3(property, declared);
+  else if (shape == FollowShape::Number)
+    value.connectNumber(property, declared);  // the options of a list are texts
   else
     value.connect(property, declared);
 }
@@ -110,7 +112,7 @@ Value ResolveBoolSetting(SceneRuntimeContext& context, const json& setting, std:
 Value ResolveFloatSetting(SceneRuntimeContext& context, const json& setting, std::string_view name,
                           std::int32_t index) {
   return Finish(context, setting, std::make_unique<DynamicValue>(NumberOf(DatumOf(setting))),
-                {.layer = std::string(name), .animationLayerIndex = index});
+                {.layer = std::string(name), .animationLayerIndex = index}, FollowShape::Number);
 }
 
 Value ResolveVec3Setting(SceneRuntimeContext& context, const json& setting, std::string_view name,

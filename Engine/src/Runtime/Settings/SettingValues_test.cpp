@@ -80,6 +80,12 @@ TEST_F(SettingValuesTest, FollowsTheUserPropertyThatItIsLinkedTo) {
   const auto colour = ResolveVec3Setting(*context, {{"value", "0 0 0"}, {"user", "tint"}}, "");
   EXPECT_EQ(alpha->getFloat(), 0.75f);
   EXPECT_EQ(colour->getVec3(), (Vector3f{1, 0.5f, 0}));
+  // A list of choices holds texts.
+  const auto chosen = ResolveFloatSetting(*context, {{"value", 0.5}, {"user", "season"}}, "");
+  EXPECT_EQ(chosen->getFloat(), 2);
+  property("season").update(std::string("0.25"));
+  EXPECT_EQ(chosen->getFloat(), 0.25f);
+
   property("brightness").update(0.25f);
   property("tint").update(std::string("0 0 1"));
   EXPECT_EQ(alpha->getFloat(), 0.25f);
