@@ -84,6 +84,7 @@ void SceneRuntimeContext::ApplyCameras(double step) {
   cameras->ApplyPerspectiveCameraShots(step);
   runtimeCamera->ApplyGlobalCameraPaths(step);
   cameras->ApplyCameraShake();
+  cameras->ApplyLayerView();
 }
 
 void SceneRuntimeContext::ApplyMaterials() {

@@ -48,6 +48,8 @@ class CameraBindings {
   void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
   void ApplyPerspectiveCameraShots(double dt);
+  // In a scene with depth, layers that want perspective have a camera of their own: it sees what the scene's sees.
+  void ApplyLayerView();
 
   // Global camera paths rest meanwhile, and give the view back with ForgetFraming.
   bool ShotActive() const { return cameraShotActive_ || perspectiveShotActive_; }

@@ -145,6 +145,26 @@ TEST_F(CameraBindingsTest, PerspectiveCamerasTakeTurnsAndComeHome) {
   EXPECT_EQ(one.projection.fov, 45);
 }
 
+TEST_F(CameraBindingsTest, LayersWithPerspectiveAreSeenFromWhereTheSceneIs) {
+  const auto layers = std::make_shared<SceneCamera>();
+  layers->AttatchNode(std::make_shared<SceneNode>());
+  layers->projection.viewDistance = 2000;
+  scene.cameras["global_perspective_layer"] = layers;
+  scene.usesPerspectiveCamera = true;
+  SceneCamera flying;
+  const auto shot = std::make_shared<SceneNode>();
+  cameras.RegisterPerspectiveCameraShot(shot, &flying, 60, nullptr);
+  context.Tick(0.1);
+  EXPECT_EQ(layers->Node(), shot);
+  EXPECT_EQ(layers->projection.fov, 60);
+  EXPECT_EQ(layers->projection.viewDistance, 2000);
+
+  cameras.RegisterCameraShake(Live(true), Live(2.0f), Live(3.0f), Live(1.0f));
+  context.Tick(0.1);
+  EXPECT_NE(flying.offset, Vector3d{});
+  EXPECT_EQ(layers->offset, flying.offset);
+}
+
 TEST_F(CameraBindingsTest, TheShakeFollowsTheRunTime) {
   auto owned = Live(true);
   DynamicValue& enabled = *owned;

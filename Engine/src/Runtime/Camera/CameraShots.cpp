@@ -112,6 +112,16 @@ void CameraBindings::ApplyPerspectiveCameraShots(double dt) {
   context_.scene->mainCamera = active;
 }
 
+void CameraBindings::ApplyLayerView() {
+  const Scene* const scene = context_.scene;
+  const SceneCamera* const view = scene && scene->usesPerspectiveCamera ? scene->mainCamera : nullptr;
+  SceneCamera* const layers = view ? scene->FindCamera("global_perspective_layer") : nullptr;
+  if (!layers) return;
+  if (view->Node() && view->Node() != layers->Node()) layers->AttatchNode(view->Node());
+  layers->projection.fov = view->projection.fov;
+  layers->offset = view->offset;
+}
+
 bool CameraBindings::IsCameraLayer(std::string_view name) const {
   const auto isNamed = [name](const auto& shot) { return shot.node && shot.node->name == name; };
   return std::ranges::any_of(cameraShots_, isNamed) ||
