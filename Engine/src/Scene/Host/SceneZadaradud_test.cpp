@@ -170,6 +170,19 @@ TEST(SceneZadaradud, SurfacesMayChangeAgainAndAgain) {
   EXPECT_FALSE(test.host.beginSurfaceReconfigure());
 }
 
+TEST(SceneZadaradud, APausedWallpaperShowsOnANewSurface) {
+  const PlainWallpaper wallpaper;
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+  test.host.setPaused(true);
+  ASSERT_TRUE(WaitForMain(test));
+  ASSERT_TRUE(test.host.beginSurfaceReconfigure());
+  test.layer = gpu::makeLayer(test.screen, 32, 18, 1);
+  ASSERT_TRUE(test.host.finishSurfaceReconfigure(test.surface()));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+}
+
 TEST(SceneZadaradud, AnOptionMayChangeWhileTheSurfaceIsAway) {
   const PlainWallpaper wallpaper;
   TestHost test;

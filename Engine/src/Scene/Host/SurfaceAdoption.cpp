@@ -82,6 +82,8 @@ void RenderHandler::finishReconfigure(const looper::Message& message) {
     applyTimerRule();
   }
   publishPauseReasons();
+  // The timer of a paused wallpaper asks for no frame, and the new surface would stay empty.
+  if (!playing_) PostCommand(shared_from_this(), RenderCommand::Frame);
 }
 
 // True when the scene is drawn on the new surface, or its failure is held and reported.
