@@ -41,10 +41,10 @@ void PlaceImageLayer(ParseContext& ctx, const ImageLayer& layer, SceneNode& node
     if (anchored) node.SetTranslate(ToVector(object.origin) + AnchorOffset(object, layer.size));
     return;
   }
+  const Vector3f anchor = node.Translate();  // a new size puts the node back to where the author had it
   runtime->layers->RegisterNodeSize(layer.plan.name, layer.size);
   if (object.fullscreen || anchored)
-    runtime->layers->SetNodeAnchorAlignment(layer.plan.name, object.fullscreen ? "center" : object.alignment,
-                                            node.Translate());
+    runtime->layers->SetNodeAnchorAlignment(layer.plan.name, object.fullscreen ? "center" : object.alignment, anchor);
 }
 
 }  // namespace zadaradud

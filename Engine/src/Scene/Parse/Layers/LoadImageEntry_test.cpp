@@ -74,12 +74,15 @@ TEST_F(LoadImageEntryTest, APlainLayerIsAQuadInItsPlace) {
 
 TEST_F(LoadImageEntryTest, AFullscreenLayerCoversTheCanvasWhereverItIs) {
   assets_.Write("models/picture.json", R"({"material": "materials/picture.json", "fullscreen": true})");
-  const SceneNode* node = Build(R"("origin": "7 8 9", "scale": "3 3 3", "angles": "0 0 1")");
-  ASSERT_TRUE(node);
-  EXPECT_EQ(node->WorldTrans(), SceneNode::LocalTransOf({100, 50, 0}, {1, 1, 1}, {}));
-  EXPECT_EQ(*node->ChildFrame(), SceneNode::LocalTransOf({7, 8, 9}, {3, 3, 3}, {0, 0, 1}));
-  EXPECT_THAT(Corner(*node->mesh, 3), ElementsAre(100, 50, 1, 0));
-  EXPECT_EQ(node->camera, "fullscreen");
+  for (const bool live : {false, true}) {
+    if (live) GiveRuntime({});
+    const SceneNode* node = Build(R"("origin": "7 8 9", "scale": "3 3 3", "angles": "0 0 1")");
+    ASSERT_TRUE(node);
+    EXPECT_EQ(node->WorldTrans(), SceneNode::LocalTransOf({100, 50, 0}, {1, 1, 1}, {})) << live;
+    EXPECT_EQ(*node->ChildFrame(), SceneNode::LocalTransOf({7, 8, 9}, {3, 3, 3}, {0, 0, 1}));
+    EXPECT_THAT(Corner(*node->mesh, 3), ElementsAre(100, 50, 1, 0));
+    EXPECT_EQ(node->camera, "fullscreen");
+  }
 }
 
 TEST_F(LoadImageEntryTest, AFeedbackEffectKeepsItsBufferBetweenFrames) {
