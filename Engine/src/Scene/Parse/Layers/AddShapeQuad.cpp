@@ -31,7 +31,7 @@ WPMaterial FirstMaterial(const WPImageEffect& effect) {
 
 std::optional<WPMaterial> DrawnMaterial(const std::vector<WPImageEffect>& effects) {
   const auto last = std::find_if(effects.rbegin(), effects.rend(), [](const WPImageEffect& effect) {
-    return (effect.visible || !effect.visibleSetting.is_null()) && !effect.materials.empty();
+    return (effect.visible || effect.visibleScripted) && !effect.materials.empty();
   });
   if (last == effects.rend() || last->materials.size() != 1) return std::nullopt;
   WPMaterial material = FirstMaterial(*last);

@@ -1,0 +1,58 @@
+#include <gmock/gmock.h>
+
+#include "Scene/Parse/Layers/AddLayer.h"
+#include "Scene/Parse/Layers/BuildLayers.h"
+#include "Scene/Parse/Materials/TestMaterials.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+namespace {
+
+using ::testing::ElementsAre;
+
+class AddShapeQuadTest : public testing::MaterialTest {
+ protected:
+  AddShapeQuadTest() {
+    ctx_.canvasHeight = 100;
+    for (const std::string name : {"under", "over"}) {
+      WriteShader(name, "void main() { gl_FragColor = vec4(1.0); }\n");
+      assets_.Write(name + ".json", R"({"passes": [{"shader": ")" + name + R"("}]})");
+      assets_.Write("effects/" + name + ".json", R"({"passes": [{"material": ")" + name + R"(.json"}]})");
+    }
+  }
+
+  const SceneMesh* Build(const std::string& effects) {
+    nlohmann::json object;
+    EXPECT_TRUE(ParseJson(R"({"shape": "quad", "effects": [)" + effects + "]}", object));
+    const EntryPlan plan{.kind = EntryKind::Shape, .mode = EntryMode::NodeOnly, .id = 1, .name = "shape"};
+    AddLayer(ctx_, 0, object, plan, true, true);
+    AddShapeQuad(ctx_, object, plan);
+    return ctx_.layers.back().node->mesh.get();
+  }
+};
+
+TEST_F(AddShapeQuadTest, ShowsTheLastEffectThatTheUserLeavesOn) {
+  const std::string effects =
+      R"({"file": "effects/under.json"}, {"file": "effects/over.json", "visible": {"user": "glow", "value": true}})";
+  for (const auto& [glow, shader] : {std::pair(true, "over"), {false, "under"}}) {
+    GiveRuntime({{"glow", RuntimeScalarValue::Bool(glow)}});
+    const SceneMesh* const mesh = Build(effects);
+    ASSERT_TRUE(mesh);
+    EXPECT_EQ(mesh->FirstMaterial()->name, shader);
+  }
+  EXPECT_FALSE(Build(R"({"file": "effects/over.json", "visible": {"user": "glow", "value": true}})"));
+}
+
+TEST_F(AddShapeQuadTest, CornersLieWhereTheEffectHasThem) {
+  const SceneMesh* const mesh = Build(R"({"file": "effects/under.json", "passes": [{"constantshadervalues":
+      {"point0": "0 1", "point1": "1 1", "point2": "0.75 0", "point3": "0.25 0.5"}}]})");
+  ASSERT_TRUE(mesh);
+  const auto data = mesh->submeshes->front().vertexArrays[0].Data();
+  std::vector<std::vector<float>> corners;
+  for (int i = 0; i < 4; ++i) corners.push_back({data[i * 8], data[i * 8 + 1], data[i * 8 + 4], data[i * 8 + 5]});
+  EXPECT_THAT(corners, ElementsAre(ElementsAre(-50, -50, 0, 1), ElementsAre(-25, 0, 0.25, 0.5),
+                                   ElementsAre(50, -50, 1, 1), ElementsAre(25, 50, 0.75, 0)));
+}
+
+}  // namespace
+}  // namespace zadaradud
