@@ -123,8 +123,10 @@ Vector3f HostInput::ScriptCursorWorldPosition() const {
   if (!scene || !scene->usesPerspectiveCamera || !scene->mainCamera || !scene->mainCamera->projection.perspective)
     return cursorScenePosition_;
   const Vector2d ndc = CursorWorldToNdc(viewport_, cursorScenePosition_);
-  const auto point =
-      UnprojectNdcAtDepth(*scene->mainCamera, ndc.x(), ndc.y(), scene->mainCamera->projection.viewDistance);
+  // As far away as what the scene's camera was made to look at, which the camera of its layers was told.
+  const SceneCamera* const layers = scene->FindCamera("global_perspective_layer");
+  const double depth = layers ? layers->projection.viewDistanceBias : 0;
+  const auto point = UnprojectNdcAtDepth(*scene->mainCamera, ndc.x(), ndc.y(), depth);
   if (!point) return cursorScenePosition_;
   return {static_cast<float>(point->x()), static_cast<float>(point->y()), static_cast<float>(point->z())};
 }

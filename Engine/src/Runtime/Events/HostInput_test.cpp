@@ -8,6 +8,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -45,6 +46,26 @@ TEST(HostInput, TheCursorIsWhereTheSurfaceShowsIt) {
     EXPECT_EQ(scene.cursorInScene, c.inScene);
   }
   EXPECT_EQ(CursorWorldToNdc(cropped, {750, 0, 0}), (Vector2d{0.5, -1}));
+}
+
+TEST(HostInput, InASceneWithDepthScriptsSeeThePointerWhereTheCameraLooks) {
+  Scene scene;
+  SceneRuntimeContext context(Canvas(1000, 1000));
+  context.AttachScene(&scene);
+  const auto camera = std::make_shared<SceneCamera>(), layers = std::make_shared<SceneCamera>();
+  camera->projection.perspective = true;
+  camera->projection.fov = 90;
+  camera->AttatchNode(std::make_shared<SceneNode>("", Vector3f{0, 1, 5}));
+  layers->projection.viewDistanceBias = 4;
+  scene.cameras = {{"global_perspective", camera}, {"global_perspective_layer", layers}};
+  scene.mainCamera = camera.get();
+  scene.usesPerspectiveCamera = true;
+
+  context.input->SetCursorInput(1, 0.25f);
+  const Vector3f& place = context.input->hostContext().cursorWorldPosition;
+  EXPECT_NEAR(place.x(), 4, 1e-5);
+  EXPECT_NEAR(place.y(), 3, 1e-5);
+  EXPECT_NEAR(place.z(), 1, 1e-5);
 }
 
 TEST(HostInput, TextsKeepToTheSideOfTheScreenThatTheyAreAnchoredTo) {
