@@ -262,15 +262,16 @@ std::string RewriteModule(std::string_view source) {
 }
 
 std::string WrapScript(std::string_view rewritten) {
-  // The inner block lets the script declare the names of the parameters, as in "export let scriptProperties".
+  // The inner function lets the script declare the names of the parameters, as in "export let scriptProperties". In a
+  // mere block, a variable and a function could not share a name.
   std::string text =
-      "(function(thisLayer,thisObject,thisScene,createScriptProperties,scriptProperties,__zvNs,__zvNamed,__zvHooks){{"
-      "__zvHooks.wid=function(){try{return __workshopId}catch(__zvE){return undefined}};";
+      "(function(thisLayer,thisObject,thisScene,createScriptProperties,scriptProperties,__zvNs,__zvNamed,__zvHooks){"
+      "return function(){__zvHooks.wid=function(){try{return __workshopId}catch(__zvE){return undefined}};";
   text.append(rewritten).append("\n;return{");
   for (const std::string_view name : kHandlerNames)
     text.append(name).append(":typeof ").append(name).append("==='function'?").append(name).append(":void 0,");
   text.pop_back();
-  return text + "}}})";
+  return text + "}}()})";
 }
 
 }  // namespace zadaradud

@@ -43,7 +43,8 @@ std::string InInit(const std::string& body) { return "export function init() { "
 
 const Hostile kHostile[] = {
     {"TopLevel", "for (;;);", kLateStart},
-    {"BreaksOutOfItsWrapper", "}}); for (;;); (function() {{", "script load: interrupted after 250 ms"},
+    {"BreaksOutOfItsWrapper", "}}); for (;;); (function() { return function() {",
+     "script load: interrupted after 250 ms"},
     {"Init", InInit("for (;;);"), "init: interrupted after 50 ms"},
     {"Update", InUpdate("for (;;) try { for (;;); } catch {} finally { continue; }"), kSwitchedOff},
     {"Destroy", "export function destroy() { for (;;); }", "destroy: interrupted after 50 ms"},

@@ -190,6 +190,18 @@ TEST(ScriptEngine, CompilesASourceOnceAndStartsNothingBeforeAScriptAsks) {
   EXPECT_THAT(scene.TakeErrors(), ElementsAre(StartsWith("script load: "), StartsWith("script load: ")));
 }
 
+TEST(ScriptEngine, LetsAScriptDeclareANameThatIsTaken) {
+  ScriptedScene scene;
+  scene.AddValue(
+      "export let scriptProperties = 1, thisLayer = 2;"
+      "export function update() { return scriptProperties + thisLayer; }");
+  scene.AddValue("var three; function three() { return 3; } export function update() { return three(); }");
+  scene.AddValue("import {mix} from 'WEMath'; function mix() {} export function update() { return mix(1, 5, 0.5); }");
+  scene.Tick();
+  for (const auto& value : scene.values) EXPECT_EQ(value->getInt(), 3);
+  EXPECT_THAT(scene.TakeErrors(), IsEmpty());
+}
+
 TEST(ScriptEngine, LetsASceneRestWhoseScriptDoesNotCompile) {
   ScriptedScene scene;
   scene->clocks->RegisterSettingClock({.fps = 30, .length = 30, .mode = ScalarAnimationMode::Loop});
