@@ -107,9 +107,9 @@ void HostInput::SetCursorInput(float x, float y) {
   hostContext_.cursorPosition = cursor;
   cursorScenePosition_ = {viewport_.presentedOrigin.x() + viewport_.presentedSize.x() * cursor.x(),
                           viewport_.presentedOrigin.y() + viewport_.presentedSize.y() * (1 - cursor.y()), 0};
-  hostContext_.cursorWorldPosition = ScriptCursorWorldPosition();
+  const Vector3f world = hostContext_.cursorWorldPosition = ScriptCursorWorldPosition();
   context_.cursor->ForgetCursorBlocker();
-  if (context_.scene) context_.scene->cursorInScene = Vector2f{cursorScenePosition_.x(), cursorScenePosition_.y()};
+  if (context_.scene) context_.scene->cursorInScene = Vector2f{world.x(), world.y()};
 }
 
 void HostInput::SetCursorWorldPosition(const Vector3f& position) {

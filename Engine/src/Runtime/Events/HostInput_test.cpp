@@ -66,6 +66,7 @@ TEST(HostInput, InASceneWithDepthScriptsSeeThePointerWhereTheCameraLooks) {
   EXPECT_NEAR(place.x(), 4, 1e-5);
   EXPECT_NEAR(place.y(), 3, 1e-5);
   EXPECT_NEAR(place.z(), 1, 1e-5);
+  EXPECT_EQ(scene.cursorInScene, (Vector2f{place.x(), place.y()}));
 }
 
 TEST(HostInput, TextsKeepToTheSideOfTheScreenThatTheyAreAnchoredTo) {
