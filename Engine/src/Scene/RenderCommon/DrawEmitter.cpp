@@ -111,6 +111,7 @@ DrawEmitter::Route DrawEmitter::defaultRoute(const DrawSource& source) const {
   if (const SceneNode* above = tree_[source.parent].composite) {
     const SceneCamera& camera = *scene_.FindCamera(above->camera);
     route.target = recorder_.resolve(camera.effectLayer->FirstTarget());
+    route.insideLayer = true;
     if (!camera.keepDrawCamera) route.camera = above->camera;
   }
   if (recorder_.reflectionMode && route.target == kOutputTarget) route.target = kReflectionTarget;
@@ -162,7 +163,9 @@ AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& rou
   if (source.role == DrawRole::Patch) return AlphaBlendRule::Accumulate;
   if (source.role == DrawRole::Layer && route.target.starts_with(kLayerCompositePrefix))
     return AlphaBlendRule::Accumulate;
-  return groupDepth > 0 ? AlphaBlendRule::Maximum : AlphaBlendRule::Blend;
+  if (groupDepth > 0) return AlphaBlendRule::Maximum;
+  // A layer that copies its background covers it again afterwards, also where a child is only half there.
+  return route.insideLayer ? AlphaBlendRule::Accumulate : AlphaBlendRule::Blend;
 }
 
 // Links to other layers' pictures leave their slots empty and are returned.

@@ -57,6 +57,7 @@ class DrawEmitter {
     std::string target;
     std::string camera;
     bool fromSubmesh = false;
+    bool insideLayer = false;  // a layer above it shows the draw through its own effects
   };
 
   void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material, const std::string& submeshTarget);

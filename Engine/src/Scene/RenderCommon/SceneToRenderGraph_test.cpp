@@ -214,6 +214,26 @@ TEST_F(SceneToRenderGraphTest, APictureOfOnePartIsCopiedIntoItsComposite) {
   EXPECT_EQ(drawn(), (Blends{{"_rt_imageLayerComposite_3", true}, {"_rt_default", true}}));
 }
 
+// What a layer shows of its background must not be seen a second time, unchanged, through its half transparent children.
+TEST_F(SceneToRenderGraphTest, ChildrenOfALayerThatCopiesItsBackgroundLeaveItOpaque) {
+  const auto water = add("water", 1);
+  addEffect(*water);
+  SceneCamera& camera = *scene.cameras[water->camera];
+  camera.compositeCamera = true;
+  camera.AttatchNode(water);
+  add("mist", 2, {}, water.get());
+  const auto ruleOfMist = [&] {
+    graph = sceneToRenderGraph(scene);
+    for (const std::size_t id : graph->topologicalOrder())
+      if (const auto* draw = dynamic_cast<rg::DrawPass*>(graph->getPass(id)))
+        if (draw->desc.node->name == "mist" && draw->desc.target == "_rt_water_a") return draw->desc.alphaBlendRule;
+    return AlphaBlendRule::Blend;
+  };
+  EXPECT_EQ(ruleOfMist(), AlphaBlendRule::Accumulate);
+  water->noCopyBackground = true;
+  EXPECT_EQ(ruleOfMist(), AlphaBlendRule::Maximum);
+}
+
 TEST_F(SceneToRenderGraphTest, TranslucentLayersAreDrawnFromTheFarthestToTheNearest) {
   scene.transparentSorting = true;
   for (const auto& [name, z] : {std::pair("near", 1.0f), {"far", -5.0f}, {"middle", -1.0f}}) {
