@@ -56,6 +56,19 @@ class Mirror(Stage):
         self.assert_shows(self.play(scene), scene, blur=1.2)
         self.assertGreater(scene.seen[1, True], 300)
 
+    def test_parallax_moves_a_thing_its_mirror_image_and_its_shadow_together(self):
+        def scene(place, **how):
+            still = dict(parallaxDepth=(0, 0))
+            return Scene([Box((0, -0.5, 0), (12, 1, 12), mirror=True, castshadow=False, **still),
+                          Box((0, 2, -1), (8, 3.9, 0.2), **still), Box(place, (1, 1, 0.3), (1, 0.6, 0.4))],
+                         [Light("lpoint", (-1, 3, 4), radius=25, shadow=True)], eye=(0, 4, 8), center=(0, 0, 0), **how)
+        # The pointer rests in the middle, so the thing goes half as far again from the eye's place.
+        moved = scene((0.9, 1.3, 0.8))
+        parallax = {"cameraparallax": True, "cameraparallaxamount": 0.5, "cameraparallaxmouseinfluence": 0.5}
+        self.assert_shows(self.play(scene((0.6, 2.2, 0.8), general=parallax)), moved, blur=1.2)
+        self.assertGreater(moved.seen[2, True], 20)
+        self.assertGreater(sum(moved.shadowed.values()), 60)
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -24,6 +24,7 @@ class CameraView {
 
   const Matrix4d& Projection() const { return *projection_; }         // from the world to the picture
   const std::optional<FlatTransform>& Flat() const { return flat_; }  // the same, where it is flat
+  // Where parallax is measured from: the viewer's eye, also for what the mirror and the lights see.
   const Vector3d& Eye() const { return eye_; }
 
  private:
