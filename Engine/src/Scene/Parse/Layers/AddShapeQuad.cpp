@@ -88,6 +88,7 @@ void AddShapeQuad(ParseContext& ctx, const nlohmann::json& object, const EntryPl
   RegisterDrivenMaterialConstants(ctx, mesh->FirstMaterial(), *record, loaded.info, plan.name);
   if (!ctx.shaderValueUpdater) return;
   WPShaderValueData data;
+  data.parallaxDepth = {shape.parallaxDepth[0], shape.parallaxDepth[1]};
   for (auto& [slot, target] : loaded.targetBindings) data.textureBindings.emplace_back(slot, std::move(target));
   ctx.shaderValueUpdater->SetNodeData(&node, data);
 }

@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
+
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
 #include "Scene/Parse/Materials/TestMaterials.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/WPShaderValueUpdater.h"
 
 namespace zadaradud {
 namespace {
@@ -23,7 +26,7 @@ class AddShapeQuadTest : public testing::MaterialTest {
 
   const SceneMesh* Build(const std::string& effects) {
     nlohmann::json object;
-    EXPECT_TRUE(ParseJson(R"({"shape": "quad", "effects": [)" + effects + "]}", object));
+    EXPECT_TRUE(ParseJson(R"({"shape": "quad", "parallaxDepth": "0.5 0.25", "effects": [)" + effects + "]}", object));
     const EntryPlan plan{.kind = EntryKind::Shape, .mode = EntryMode::NodeOnly, .id = 1, .name = "shape"};
     AddLayer(ctx_, 0, object, plan, true, true);
     AddShapeQuad(ctx_, object, plan);
@@ -52,6 +55,13 @@ TEST_F(AddShapeQuadTest, CornersLieWhereTheEffectHasThem) {
   for (int i = 0; i < 4; ++i) corners.push_back({data[i * 8], data[i * 8 + 1], data[i * 8 + 4], data[i * 8 + 5]});
   EXPECT_THAT(corners, ElementsAre(ElementsAre(-50, -50, 0, 1), ElementsAre(-25, 0, 0.25, 0.5),
                                    ElementsAre(50, -50, 1, 1), ElementsAre(25, 50, 0.75, 0)));
+}
+
+TEST_F(AddShapeQuadTest, MovesWithThePointerAsPicturesDo) {
+  WPShaderValueUpdater updater(*ctx_.scene, std::chrono::system_clock::now);
+  ctx_.shaderValueUpdater = &updater;
+  ASSERT_TRUE(Build(R"({"file": "effects/under.json"})"));
+  EXPECT_EQ(updater.NodeParallaxDepth(ctx_.layers.back().node.get()), (Vector2f{0.5f, 0.25f}));
 }
 
 }  // namespace
