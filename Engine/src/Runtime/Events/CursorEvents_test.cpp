@@ -8,6 +8,8 @@
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/TestRuntime.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 
 namespace zadaradud {
 namespace {
@@ -122,6 +124,26 @@ TEST_F(CursorEventsTest, AFrameBeforeTheScriptsStartedWaitsForThem) {
   EXPECT_THAT(TakeLog(), ElementsAre("A: init", "A: notices", "A: down 0", "A: update"));
   runtime.Tick(0);
   EXPECT_THAT(TakeLog(), ElementsAre("A: update"));
+}
+
+TEST_F(CursorEventsTest, ALayerWithEffectsIsHitWhereACameraThatSeesDepthShowsIt) {
+  const auto eye = std::make_shared<SceneCamera>(), feeds = std::make_shared<SceneCamera>();
+  eye->projection.perspective = true;
+  eye->projection.fov = 90;
+  eye->AttatchNode(std::make_shared<SceneNode>("", Vector3f{0, 0, 10}));
+  feeds->effectLayer = std::make_shared<SceneImageEffectLayer>("a", "b");
+  scene.cameras = {{"eye", eye}, {"chain", feeds}};
+  scene.mainCamera = eye.get();
+  AddLayer("A", {5, 0, 0}).SetCamera("chain");
+  runtime.layers->RegisterNodeSize("A", {2, 2});
+
+  for (const char* const last : {"", "eye"}) {
+    feeds->effectLayer->finalCamera = last;
+    Frame({150});
+    EXPECT_TRUE(runtime.cursor->CursorHitsLayer("A")) << last;
+    Frame({5, 0});
+    EXPECT_FALSE(runtime.cursor->CursorHitsLayer("A")) << last;
+  }
 }
 
 TEST_F(CursorEventsTest, WhatHasNoPlaceIsNotHit) {

@@ -16,6 +16,7 @@
 #include "Scene/Puppet/WPPuppetLayer.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -45,6 +46,15 @@ std::optional<Vector2d> PointOfPerspectiveView(const SceneNode& node, const Vect
   const Vector2d ndc = CursorWorldToNdc(input.cursorViewport(), input.cursorScenePosition());
   const std::optional<Vector3d> point = IntersectNdcWithNodePlane(camera, node, ndc.x(), ndc.y(), parallax);
   return point ? std::optional(Vector2d{point->x(), point->y()}) : std::nullopt;
+}
+
+// A layer with effects is drawn flat into its chain, and the result perhaps by a camera that sees depth.
+const SceneCamera* ShownBy(const Scene& scene, const std::string& cameraName) {
+  const SceneCamera* const own = scene.FindCamera(cameraName);
+  if (!own || !own->effectLayer) return own;
+  const std::string& last = own->effectLayer->finalCamera;
+  const SceneCamera* const shows = last.empty() ? scene.mainCamera : scene.FindCamera(last);
+  return shows && shows->projection.perspective ? shows : own;
 }
 
 std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const CursorLayerPoint& at,
@@ -113,7 +123,7 @@ const SceneCamera* CursorEvents::CameraOf(const SceneNode& node, const ImageLaye
   const SceneCamera* const main = scene.mainCamera;
   const bool flagDecides =
       image && main && !main->projection.perspective && (node.camera.empty() || node.camera == "global_perspective");
-  if (!flagDecides) return node.camera.empty() ? main : scene.FindCamera(node.camera);
+  if (!flagDecides) return node.camera.empty() ? main : ShownBy(scene, node.camera);
   const SceneCamera* const perspective = image->perspective ? scene.FindCamera("global_perspective") : nullptr;
   return perspective ? perspective : main;
 }
