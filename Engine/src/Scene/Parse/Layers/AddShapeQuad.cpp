@@ -82,6 +82,8 @@ void AddShapeQuad(ParseContext& ctx, const nlohmann::json& object, const EntryPl
   if (!record || !LoadMaterial(ctx, *record, material, loaded)) return;
 
   SceneNode& node = *ctx.layers.back().node;
+  if (material.blendMode == BlendMode::Translucent || material.blendMode == BlendMode::Additive)
+    node.drawFlags.sortClass = 1;
   const std::shared_ptr<SceneMesh> mesh = MakeShapeMesh(CornersOf(shape.effects.front()), ctx.canvasHeight);
   mesh->AddMaterial(std::move(material));
   node.AddMesh(mesh);

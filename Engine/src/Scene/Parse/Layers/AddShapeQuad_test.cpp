@@ -17,9 +17,11 @@ class AddShapeQuadTest : public testing::MaterialTest {
  protected:
   AddShapeQuadTest() {
     ctx_.canvasHeight = 100;
-    for (const std::string name : {"under", "over"}) {
+    for (const auto& [name, blending] :
+         {std::pair<std::string, std::string>("under", "normal"), {"over", "additive"}}) {
       WriteShader(name, "void main() { gl_FragColor = vec4(1.0); }\n");
-      assets_.Write(name + ".json", R"({"passes": [{"shader": ")" + name + R"("}]})");
+      assets_.Write(name + ".json",
+                    R"({"passes": [{"shader": ")" + name + R"(", "blending": ")" + blending + R"("}]})");
       assets_.Write("effects/" + name + ".json", R"({"passes": [{"material": ")" + name + R"(.json"}]})");
     }
   }
@@ -42,6 +44,8 @@ TEST_F(AddShapeQuadTest, ShowsTheLastEffectThatTheUserLeavesOn) {
     const SceneMesh* const mesh = Build(effects);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->FirstMaterial()->name, shader);
+    // What lets others shine through has its place among the layers that are sorted by depth.
+    EXPECT_EQ(ctx_.layers.back().node->drawFlags.sortClass, glow ? 1 : 0);
   }
   EXPECT_FALSE(Build(R"({"file": "effects/over.json", "visible": {"user": "glow", "value": true}})"));
 }
