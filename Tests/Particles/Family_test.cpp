@@ -81,6 +81,22 @@ TEST(Children, InheritFromTheirParents) {
                                                           .rotation = {2, 0, 0}});
 }
 
+TEST(Children, FollowTheParticlesOfABurstUntilTheyDie) {
+  Simulation run;
+  run.File("tail", R"("emitter": [{"name": "boxrandom", "rate": 20}],
+      "initializer": [{"name": "lifetimerandom", "min": 0.1, "max": 0.1}])");
+  run.File("child", R"("initializer": [{"name": "lifetimerandom", "min": 1, "max": 1}],
+      "children": [{"name": "tail.json", "type": "eventfollow"}])");
+  run.Layer(kRisers + Child(R"("type": "eventdeath")"));
+  run.Load();
+  const ParticleSubSystem& tails = *run.System().Children()[0]->Children()[0];
+  run.Frames(30, 0.05);
+  EXPECT_GE(Living(tails).size(), 2u);
+  run.Frames(20, 0.05);
+  EXPECT_TRUE(Living(tails).empty());
+  EXPECT_FALSE(run.System().IsPlaying());
+}
+
 TEST(Children, AreLimitedAndUsedAgain) {
   for (const auto& [keys, instances] : {std::pair(R"("maxcount": 3)", 3u),
                                         {R"("maxcount": -5)", 1u},

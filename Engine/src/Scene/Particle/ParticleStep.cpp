@@ -144,7 +144,9 @@ void ParticleSubSystem::FollowParent(ParticleInstance& instance, const Controlpo
     const Vector3d place = Wide(particle->position) + (parent_->space_.WorldSpace() ? Vector3d{} : Wide(parent.origin));
     instance.origin = Narrow(frame.parentRotation ? *frame.parentRotation * place : place);
   }
-  if (config_.spawnType == SpawnType::EventDeath || (particle && particle->Alive() && !parent.death)) return;
+  // What starts at a death may be a burst, which is over before its first particle moves.
+  const bool parentEnded = parent.death && parent_->config_.spawnType != SpawnType::EventDeath;
+  if (config_.spawnType == SpawnType::EventDeath || (particle && particle->Alive() && !parentEnded)) return;
   instance.death = true;
   if (config_.spawnType == SpawnType::EventFollow) instance.boundParticle = -1;
 }
