@@ -73,6 +73,19 @@ TEST(AtRest, FramesAreNotShownUntilSomethingChanges) {
   EXPECT_EQ(pinnedBytes(), 0u);
 }
 
+// A busy machine may have all drawables in use when the one frame that a change asks for is drawn.
+TEST(AtRest, AChangeThatFindsNoDrawableIsShownByAnotherFrame) {
+  const StillWallpaper wallpaper;
+  const PlainPlayer player({.project = wallpaper.project(), .rests = true});
+  ASSERT_TRUE(eventually([&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; }));
+  const Picture before = player.shown();
+  gpu::failNext(gpu::Fail::Drawable);
+  tev_scene_zadaradud_set_property_string(player.scene, tev_property_project_property_preview_json(),
+                                          R"({"schemecolor": "1 0 0"})");
+  EXPECT_TRUE(eventually([&] { return player.shown().rgba != before.rgba; }));
+  EXPECT_TRUE(eventually([&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; }));
+}
+
 TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
   WallpaperFolder wallpaper(48, 32);
   Json& layer = wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16, 16);

@@ -48,6 +48,7 @@ bool MetalRender::Impl::present(const Scene& scene, gpu::CommandBuffer& commands
   targets.pendingClears.clear();
   slots.advance();
   frameCommitted = true;
+  missedTheScreen = !drawable;
   invalidatePresentedFrame();
   if (!drawable) return true;
   if (shortcuts.optimizing()) presentGate.Remember(key);

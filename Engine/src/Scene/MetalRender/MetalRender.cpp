@@ -250,6 +250,8 @@ std::uint32_t MetalRender::ShaderUpdateDemandReasons() const {
   return impl_->graph.demandReasons | (impl_->videos.advancesOnItsOwn() ? shader_input::kVideo : 0);
 }
 
+bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen; }
+
 ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
   const SurfaceState& surface = impl_->surface;
   const SceneCamera* camera = scene.FindCamera("global");

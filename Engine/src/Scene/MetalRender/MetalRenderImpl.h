@@ -106,8 +106,9 @@ struct MetalRender::Impl {
   bool hdrOutput = false;                             // the last scene did
 
   FrameSlots slots;
-  FrameWork work;               // of the frame that is being made, or was last
-  bool frameCommitted = false;  // since the compilation
+  FrameWork work;                // of the frame that is being made, or was last
+  bool frameCommitted = false;   // since the compilation
+  bool missedTheScreen = false;  // the last frame did
   render::UnchangedPresentGate presentGate;
   const std::shared_ptr<PresentFeedback> presentFeedback = std::make_shared<PresentFeedback>();
   double presentHold = 0;  // seconds
