@@ -48,7 +48,8 @@ class CameraBindings {
   void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
   void ApplyPerspectiveCameraShots(double dt);
-  // In a scene with depth, layers that want perspective have a camera of their own: it sees what the scene's sees.
+  // Layers that want perspective have a camera of their own, which shakes with the scene's; in a scene with depth it
+  // also goes where that one goes.
   void ApplyLayerView();
 
   // Global camera paths rest meanwhile, and give the view back with ForgetFraming.

@@ -180,6 +180,9 @@ TEST_F(CameraBindingsTest, TheShakeFollowsTheRunTime) {
   EXPECT_EQ(global->offset.z(), 0);
   EXPECT_TRUE(cameras.AnimationRuns());
 
+  const auto layers = scene.cameras["global_perspective"] = std::make_shared<SceneCamera>();
+  context.Tick(0);
+  EXPECT_EQ(layers->offset, global->offset);
   global->projection.perspective = true;
   context.Tick(0.5);
   EXPECT_NEAR(global->offset.z(), 0.2 * std::sin(9), 1e-6);

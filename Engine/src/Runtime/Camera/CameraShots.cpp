@@ -114,12 +114,15 @@ void CameraBindings::ApplyPerspectiveCameraShots(double dt) {
 
 void CameraBindings::ApplyLayerView() {
   const Scene* const scene = context_.scene;
-  const SceneCamera* const view = scene && scene->usesPerspectiveCamera ? scene->mainCamera : nullptr;
-  SceneCamera* const layers = view ? scene->FindCamera("global_perspective_layer") : nullptr;
+  const SceneCamera* const view = scene ? scene->mainCamera : nullptr;
+  if (!view) return;
+  const bool depth = scene->usesPerspectiveCamera;
+  SceneCamera* const layers = scene->FindCamera(depth ? "global_perspective_layer" : "global_perspective");
   if (!layers) return;
-  if (view->Node() && view->Node() != layers->Node()) layers->AttatchNode(view->Node());
-  layers->projection.fov = view->projection.fov;
   layers->offset = view->offset;
+  if (!depth) return;
+  layers->projection.fov = view->projection.fov;
+  if (view->Node() && view->Node() != layers->Node()) layers->AttatchNode(view->Node());
 }
 
 bool CameraBindings::IsCameraLayer(std::string_view name) const {
