@@ -2,6 +2,8 @@
 #include <SDL.h>
 #include <SDL_vulkan.h>
 
+#include <array>
+#include <chrono>
 #include <future>
 #include <thread>
 
@@ -148,12 +150,16 @@ TEST(Window, ShowsWhatTheLayerShows) {
       // Half of all light is byte 188 on the screen, where the layer's values are linear.
       for (int i = 0; i < 4; ++i) EXPECT_GT(show(*layer, *queue, {0.5, 1, 0, 1}).get(), 0);
       SDL_PumpEvents();
-      std::this_thread::sleep_for(std::chrono::milliseconds(100));
-      FILE* shot = popen("import -silent -window root -crop 1x1+60+50 -depth 8 rgb:- 2>/dev/null", "r");
-      uint8_t colour[3]{};
-      const size_t read = fread(colour, 1, 3, shot);
-      if (pclose(shot) || read != 3) GTEST_SKIP() << "nothing here takes pictures of the screen";
-      EXPECT_NEAR(colour[0], format == Format::BGRA8 ? 128 : 188, 1);
+      const int half = format == Format::BGRA8 ? 128 : 188;
+      std::array<uint8_t, 3> colour{};
+      // The display server may still be busy with the picture.
+      for (const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+           std::abs(colour[0] - half) > 1 && std::chrono::steady_clock::now() < end;) {
+        FILE* shot = popen("import -silent -window root -crop 1x1+60+50 -depth 8 rgb:- 2>/dev/null", "r");
+        const size_t read = fread(colour.data(), 1, colour.size(), shot);
+        if (pclose(shot) || read != colour.size()) GTEST_SKIP() << "nothing here takes pictures of the screen";
+      }
+      EXPECT_NEAR(colour[0], half, 1);
       EXPECT_EQ(colour[1], 255);
       EXPECT_EQ(colour[2], 0);
     }

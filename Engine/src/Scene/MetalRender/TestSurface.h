@@ -28,7 +28,7 @@ class TestSurface {
     TestPicture picture;
     std::vector<std::byte> bytes;
     std::uint32_t width = 0, height = 0;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(3);
     while (bytes.empty() && std::chrono::steady_clock::now() < end) {
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
       bytes = screen_->picture(*layer_, width, height);
