@@ -4,6 +4,7 @@
 //   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "pan": Y, "cache": FOLDER,
 //    "choices": {...}}
 //   {"preview": {...}}   changes properties without a load
+//   {"pointer": [X, Y]}  moves it; in the unit square of the screen
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
 #include <chrono>
 #include <fstream>
@@ -79,6 +80,8 @@ int main() {
     if (command.contains("preview"))
       tev_scene_zadaradud_set_property_string(show->scene, tev_property_project_property_preview_json(),
                                               command["preview"].dump().c_str());
+    if (command.contains("pointer"))
+      tev_scene_zadaradud_mouse_input(show->scene, command["pointer"][0], command["pointer"][1]);
     if (command.contains("look")) Look(*show, command["look"]);
     std::cout << StateOf(*show).dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
   }

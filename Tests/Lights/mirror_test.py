@@ -1,8 +1,9 @@
 """Floors that mirror the scene."""
+import math
 import unittest
 
 from rays import Box, Card, Light, Scene
-from stage import UNCHANGING_EFFECT, Stage
+from stage import HEIGHT, UNCHANGING_EFFECT, WIDTH, Stage
 
 EYE = dict(eye=(1, 2.5, 7), center=(0, 0.3, 0))
 THINGS = [Box((0, -0.5, 0), (12, 1, 12), mirror=True, castshadow=False),
@@ -62,12 +63,18 @@ class Mirror(Stage):
             return Scene([Box((0, -0.5, 0), (12, 1, 12), mirror=True, castshadow=False, **still),
                           Box((0, 2, -1), (8, 3.9, 0.2), **still), Box(place, (1, 1, 0.3), (1, 0.6, 0.4))],
                          [Light("lpoint", (-1, 3, 4), radius=25, shadow=True)], eye=(0, 4, 8), center=(0, 0, 0), **how)
-        # The pointer rests in the middle, so the thing goes half as far again from the eye's place.
-        moved = scene((0.9, 1.3, 0.8))
-        parallax = {"cameraparallax": True, "cameraparallaxamount": 0.5, "cameraparallaxmouseinfluence": 0.5}
-        self.assert_shows(self.play(scene((0.6, 2.2, 0.8), general=parallax)), moved, blur=1.2)
-        self.assertGreater(moved.seen[2, True], 20)
-        self.assertGreater(sum(moved.shadowed.values()), 60)
+        # At half the amount, things stand half as far again from the eye's place. The pointer at the right edge pulls them
+        # to the left by a quarter of what the picture shows at their distance, halved as well.
+        parallax = {"cameraparallax": True, "cameraparallaxamount": 0.5, "cameraparallaxdelay": 0,
+                    "cameraparallaxmouseinfluence": 0.5}
+        self.play(scene((0.6, 2.2, 0.8), general=parallax))
+        pulled = 0.25 * math.dist((0.6, 2.2, 0.8), (0, 4, 8)) * 2 * math.tan(math.radians(25)) * WIDTH / HEIGHT
+        for pointer, x in (0.5, 0.9), (1, 0.9 - pulled / 2):
+            self.ask(pointer=[pointer, 0.5])
+            moved = scene((x, 1.3, 0.8))
+            self.until(lambda picture: not moved.wrong_pixels(picture, blur=1.2))
+            self.assertGreater(moved.seen[2, True], 20)
+            self.assertGreater(sum(moved.shadowed.values()), 60)
 
 
 if __name__ == "__main__":

@@ -1,5 +1,6 @@
 // Layers that move against the pointer, the nearer ones farther.
 #include <cmath>
+#include <numbers>
 
 #include "Scene/SceneCamera.h"
 #include "Scene/Uniforms/DrawnWith.h"
@@ -17,6 +18,12 @@ const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
 bool StandsAlone(const SceneNode& node) { return node.Absolute() && node.ChildFrame(); }
 
 Vector3d OriginOf(const Matrix4d& m) { return {m(0, 3), m(1, 3), m(2, 3)}; }
+
+// How much of the world the picture shows at a distance from the eye.
+Vector2d ViewAt(double distance, const SceneCamera::Projection& projection) {
+  const double height = 2 * distance * std::tan(projection.fov / 2 * std::numbers::pi / 180);
+  return {projection.aspect * height, height};
+}
 
 bool IsZero(const Vector2f& v) { return v.x() == 0 && v.y() == 0; }
 
@@ -119,10 +126,14 @@ inline Vector3d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, 
   const Vector3d place = !orthographicParallax ? OriginOf(node.RenderTrans())
                          : &root != &owner     ? OriginOf(root.ChildBase())
                                                : OriginOf(root.WorldTrans());
+  // A scene with depth is no canvas of so many pixels: its things would fly out of sight.
+  const Vector2d canvas = orthographicParallax || !scene_.mainCamera
+                              ? Vector2d{double(scene_.canvasSize[0]), double(scene_.canvasSize[1])}
+                              : ViewAt(linalg::Norm(place - eye), scene_.mainCamera->projection);
   const Vector2d away{0.5 - frame_.smoothedPointer.x(), frame_.smoothedPointer.y() - 0.5};
   Vector3d offset;
   for (int i = 0; i < 2; ++i) {
-    const double pulled = away[i] * scene_.canvasSize[i] * cameraParallaxMouseInfluence;
+    const double pulled = away[i] * canvas[i] * cameraParallaxMouseInfluence;
     offset[i] = (place[i] + pulled - eye[i]) * depth[i] * cameraParallaxAmount;
   }
   return offset;

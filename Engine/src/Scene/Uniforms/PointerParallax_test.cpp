@@ -1,4 +1,6 @@
+#include <cmath>
 #include <limits>
+#include <numbers>
 
 #include "Scene/Uniforms/TestUniforms.h"
 
@@ -51,8 +53,10 @@ TEST_F(PointerParallax, MovesEverythingBelowALayerWithIt) {
   EXPECT_EQ(DrawnAt(*card), moved_ * 0.5f);
 
   updater.orthographicParallax = false;
+  scene.mainCamera->projection.fov = 2 * std::atan(0.54) * 180 / std::numbers::pi;  // sees 1920 x 1080 there
   const auto alone = AddLayer({0, 0, 0}, WithDepth(2), parent.get());
-  EXPECT_EQ(DrawnAt(*alone), (Vector2f{960, 540} + moved_ * 2)) << "with perspective each goes by its own depth";
+  const Vector2f expected = Vector2f{960, 540} + moved_ * 2;
+  EXPECT_LT(linalg::Norm(DrawnAt(*alone) - expected), 0.01f) << "with perspective each goes by its own depth";
 }
 
 TEST_F(PointerParallax, IsSwitchedOffByTheUser) {
