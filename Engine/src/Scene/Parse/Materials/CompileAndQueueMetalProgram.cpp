@@ -111,6 +111,7 @@ bool CompileAndQueueMetalProgram(const std::shared_ptr<SceneShader>& shader, std
   if (!translation) translation = program.CompileWithFallbacks();
   if (!translation) return false;
 
+  shader->programKey = translation->output->programKey;
   translation->shader = shader;
   translation->shaderName = shader->name;
   translation->sceneId = sceneId;

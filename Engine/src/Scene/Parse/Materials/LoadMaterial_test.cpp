@@ -80,6 +80,7 @@ TEST_F(LoadMaterialTest, BindsEachSlotToWhatItNames) {
   // The default texture took a second compile, and still one program waits.
   ASSERT_EQ(g_pending_metal_translations.size(), 1u);
   EXPECT_EQ(g_pending_metal_translations[0].textureNames[3], "grey");
+  EXPECT_EQ(material_.shader->programKey, g_pending_metal_translations[0].output->programKey);
   FlushPendingMetalTranslations(*ctx_.scene);
   ASSERT_TRUE(material_.shader->metalProgram);
   EXPECT_EQ(material_.shader->metalProgram->error, "");
