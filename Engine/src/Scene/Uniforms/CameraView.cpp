@@ -3,17 +3,14 @@
 #include "Scene/ProjectionOf.h"
 
 namespace zadaradud {
-namespace {
-
-// Whose parallax a camera shows: things cast their shadows, and are mirrored, from where the viewer sees them.
 const SceneCamera& ViewerOf(const SceneCamera& camera, const Scene& scene) {
   const SceneReflection& mirror = scene.reflection;
-  const SceneCamera* viewer = camera.Node() ? &camera : scene.mainCamera;  // a light's camera has no place of its own
+  // A light's camera has no place of its own, and a composition's stands wherever the composition does.
+  const bool ownView = camera.Node() && !camera.compositeCamera;
+  const SceneCamera* viewer = ownView ? &camera : scene.mainCamera;
   if (viewer && viewer == mirror.camera.get()) viewer = mirror.sourceCamera;
   return viewer ? *viewer : camera;
 }
-
-}  // namespace
 
 void CameraView::Turn(const SceneCamera& camera, const Scene& scene, bool windowed) {
   camera_ = &camera;

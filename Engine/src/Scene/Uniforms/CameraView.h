@@ -10,6 +10,10 @@ namespace zadaradud {
 class Scene;
 class SceneCamera;
 
+// Whose eye the parallax of a camera's draws is measured from: things cast their shadows, and are mirrored, from where
+// the viewer sees them.
+const SceneCamera& ViewerOf(const SceneCamera& camera, const Scene& scene);
+
 // The matrices of the camera that draws are seen by. Nothing moves while a frame is drawn, so as long as one draw after
 // the other is seen by the same camera, they are worked out once.
 class CameraView {
@@ -24,7 +28,6 @@ class CameraView {
 
   const Matrix4d& Projection() const { return *projection_; }         // from the world to the picture
   const std::optional<FlatTransform>& Flat() const { return flat_; }  // the same, where it is flat
-  // Where parallax is measured from: the viewer's eye, also for what the mirror and the lights see.
   const Vector3d& Eye() const { return eye_; }
 
  private:

@@ -165,7 +165,7 @@ void WPShaderValueUpdater::SceneDrawWithoutUniforms(SceneNode* node, std::uint32
   const std::string_view name = cameraName.empty() ? std::string_view(node->camera) : cameraName;
   const SceneCamera* const camera = CameraNamed(scene_, name);
   if (!camera || name == "effect" || !IsInScene(*node, *camera)) return;
-  MoveWithPointer(*node, camera->GetPosition(), records_.Find(node, pass).data,
+  MoveWithPointer(*node, ViewerOf(*camera, scene_).GetPosition(), records_.Find(node, pass).data,
                   ReadsBackground(MaterialOf(*node, pass)));
 }
 

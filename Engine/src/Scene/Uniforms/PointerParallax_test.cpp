@@ -59,6 +59,14 @@ TEST_F(PointerParallax, MovesEverythingBelowALayerWithIt) {
   EXPECT_LT(linalg::Norm(DrawnAt(*alone) - expected), 0.01f) << "with perspective each goes by its own depth";
 }
 
+TEST_F(PointerParallax, MovesACompositionAsAWhole) {
+  AddCamera("composition", {700, 500, 0}).compositeCamera = true;
+  const auto part = AddLayer({960, 540, 0}, WithDepth(1));
+  part->SetCamera("composition");
+  EXPECT_EQ(DrawnAt(*part), (Vector2f{960, 540})) << "within its picture";
+  EXPECT_EQ(part->parallaxOffset, moved_) << "on the screen, for picking";
+}
+
 TEST_F(PointerParallax, IsSwitchedOffByTheUser) {
   const auto layer = AddLayer({960, 540, 0}, WithDepth(1));
   updater.SetUserMouseParallax(false);

@@ -113,6 +113,11 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   const SceneCamera& viewer = readsBackground && scene_.mainCamera ? *scene_.mainCamera : *camera;
   frame_.view.LookThrough(viewer, scene_, readsBackground || inScene);
 
+  Vector3d parallax;
+  if (inScene) parallax = MoveWithPointer(*node, frame_.view.Eye(), record.data, readsBackground);
+  // A composition moves as a whole, when its picture is shown.
+  if (camera->compositeCamera && !readsBackground) parallax = {};
+
   const UniformDraw draw{
       .scene = scene_,
       .frame = frame_,
@@ -124,7 +129,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
       .set = set,
       .buffer = frame_.buffer,
       .readsBackground = readsBackground,
-      .parallax = inScene ? MoveWithPointer(*node, frame_.view.Eye(), record.data, readsBackground) : Vector3d{},
+      .parallax = parallax,
   };
   draw.Send(BuiltIn::ParallaxPosition, [&] { return ParallaxPosition(); });
   for (const SendUniforms send : record.steps) send(draw);
