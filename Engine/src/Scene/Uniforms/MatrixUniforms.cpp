@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
 
 #include "Scene/ProjectionOf.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Uniforms/UniformFrame.h"
 #include "Scene/Uniforms/UniformGroups.h"
@@ -81,6 +83,14 @@ void SendPlaceForLighting(const UniformDraw& draw, const Matrix4d& rest) {
   draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
 }
 
+// The camera that shows the result of a layer's effects.
+const SceneCamera& ShownBy(const Scene& scene, const SceneNode& layer) {
+  const SceneCamera* const own = layer.camera.empty() ? nullptr : scene.FindCamera(layer.camera);
+  const std::string* const last = own && own->effectLayer ? &own->effectLayer->finalCamera : nullptr;
+  const SceneCamera* const shows = last && !last->empty() ? scene.FindCamera(*last) : nullptr;
+  return shows ? *shows : *scene.mainCamera;
+}
+
 // Of all the views that a shader may draw at once, we have one.
 std::array<float, 96> Viewports(const Matrix4d& viewProjection) {
   std::array<float, 96> matrices;
@@ -117,7 +127,7 @@ void SendLayer(const UniformDraw& draw) {
   draw.Send(BuiltIn::EffectModelMatrix, effect);
   if (!draw.scene.mainCamera || !draw.info.HasAny(uniforms::kProjectedLayer)) return;
 
-  const Matrix4d& projection = ProjectionOf(*draw.scene.mainCamera, draw.scene, true);
+  const Matrix4d& projection = ProjectionOf(ShownBy(draw.scene, place), draw.scene, true);
   draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return projection * effect; });
   draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projection * effect); });
   if (!layer) return;

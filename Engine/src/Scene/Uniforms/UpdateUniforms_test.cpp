@@ -3,6 +3,7 @@
 #include <ctime>
 #include <eigen3/Eigen/Dense>
 
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/Uniforms/TestUniforms.h"
 
 namespace zadaradud {
@@ -221,6 +222,21 @@ TEST_F(UpdateUniforms, OfAnEffectThatDrawsALayersPicture) {
                {"g_EffectModelMatrix", Of(Mat::Identity())},
                {"g_RenderVar0", {0, 0, 0, 0}},
                {"g_RenderVar4", {1, 2, 3, 4}}});
+}
+
+TEST_F(UpdateUniforms, OfALayerWhoseEffectsAreShownByAnotherCamera) {
+  SceneCamera& shows = AddCamera("fullscreen", {960, 540, 0});
+  auto chain = std::make_shared<SceneImageEffectLayer>("first", "second");
+  chain->finalCamera = "fullscreen";
+  AddCamera("chain", {}).effectLayer = std::move(chain);
+  const auto layer = AddLayer({300, 200, 0});
+  layer->SetCamera("chain");
+
+  const Mat expected = ToEigen(shows.GetViewProjectionMatrix()) * Placed({300, 200, 0});
+  auto values = Draw(*layer);
+  ExpectEqual({{"whole", values["g_EffectModelViewProjectionMatrix"]},
+               {"inverse", values["g_EffectModelViewProjectionMatrixInverse"]}},
+              {{"whole", Of(expected)}, {"inverse", Of(expected.inverse())}});
 }
 
 // A camera that shows one layer's own picture: nothing moves what is drawn through it.
