@@ -83,12 +83,13 @@ void SendPlaceForLighting(const UniformDraw& draw, const Matrix4d& rest) {
   draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
 }
 
-// The camera that shows the result of a layer's effects.
+// The camera that tells effects where their layer lies on the screen: a fullscreen layer has its own. Layers with
+// perspective keep the scene's, since their cards stand for places on the flat canvas.
 const SceneCamera& ShownBy(const Scene& scene, const SceneNode& layer) {
   const SceneCamera* const own = layer.camera.empty() ? nullptr : scene.FindCamera(layer.camera);
   const std::string* const last = own && own->effectLayer ? &own->effectLayer->finalCamera : nullptr;
   const SceneCamera* const shows = last && !last->empty() ? scene.FindCamera(*last) : nullptr;
-  return shows ? *shows : *scene.mainCamera;
+  return shows && !shows->projection.perspective ? *shows : *scene.mainCamera;
 }
 
 // Of all the views that a shader may draw at once, we have one.

@@ -232,11 +232,14 @@ TEST_F(UpdateUniforms, OfALayerWhoseEffectsAreShownByAnotherCamera) {
   const auto layer = AddLayer({300, 200, 0});
   layer->SetCamera("chain");
 
-  const Mat expected = ToEigen(shows.GetViewProjectionMatrix()) * Placed({300, 200, 0});
-  auto values = Draw(*layer);
-  ExpectEqual({{"whole", values["g_EffectModelViewProjectionMatrix"]},
-               {"inverse", values["g_EffectModelViewProjectionMatrixInverse"]}},
-              {{"whole", Of(expected)}, {"inverse", Of(expected.inverse())}});
+  for (const bool flat : {true, false}) {
+    shows.projection.perspective = !flat;
+    const Mat expected = ToEigen((flat ? shows : *scene.mainCamera).GetViewProjectionMatrix()) * Placed({300, 200, 0});
+    auto values = Draw(*layer);
+    ExpectEqual({{"whole", values["g_EffectModelViewProjectionMatrix"]},
+                 {"inverse", values["g_EffectModelViewProjectionMatrixInverse"]}},
+                {{"whole", Of(expected)}, {"inverse", Of(expected.inverse())}});
+  }
 }
 
 // A camera that shows one layer's own picture: nothing moves what is drawn through it.
