@@ -85,6 +85,9 @@ bool BuildKind(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::s
       return LoadModelEntry(ctx, index, object, plan);
     case EntryKind::Camera:
       return LoadCameraEntry(ctx, index, object, plan, general);
+    case EntryKind::Shape:
+      AddShapeQuad(ctx, object, plan);
+      return true;
     default:
       return true;
   }
@@ -97,7 +100,6 @@ bool BuildEntry(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::
   if (nodeOnly || (plan.nodeFirst && !makesOwnNode)) {
     AddLayer(ctx, index, object, plan, true, true);
     IgnoreCursor(ctx, plan);
-    if (plan.kind == EntryKind::Shape && !StaticallyHidden(object)) AddShapeQuad(ctx, object, plan);
   }
   return nodeOnly || BuildKind(ctx, general, index, object, plan);
 }

@@ -33,13 +33,17 @@ bool ScriptsName(const json& object, std::int32_t id, const ScriptLiteralSet& sc
   return scripts.layerIds.contains(id) || (!NameOf(object).empty() && scripts.literals.contains(NameOf(object)));
 }
 
+bool ScriptsMayShow(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {
+  ScriptSources own;
+  CollectScriptSources(object, own);
+  return !own.empty() || ScriptsName(object, id, scripts);
+}
+
 bool NeededWhileHidden(const json& object, const EntryPlan& plan, const LayerDemand& demand) {
   if (demand.dependencyIds.contains(plan.id)) return true;
   if (plan.kind == EntryKind::Model && demand.reflectionDeclared) return true;
   if (plan.kind == EntryKind::Image && demand.reachableIds.contains(plan.id)) return true;
-  ScriptSources own;
-  CollectScriptSources(object, own);
-  return !own.empty() || ScriptsName(object, plan.id, demand.scripts);
+  return ScriptsMayShow(object, plan.id, demand.scripts);
 }
 
 void ChooseMode(const json& object, bool isParent, const LayerDemand& demand, EntryPlan& plan) {
@@ -52,12 +56,17 @@ void ChooseMode(const json& object, bool isParent, const LayerDemand& demand, En
       buildOr(!hidden, EntryMode::Skip);
       break;
     case EntryKind::Light:
-      buildOr(!hidden, isParent ? EntryMode::NodeOnly : EntryMode::Skip);
+      buildOr(!hidden || ScriptsMayShow(object, plan.id, demand.scripts),
+              isParent ? EntryMode::NodeOnly : EntryMode::Skip);
       plan.nodeFirst = plan.mode == EntryMode::NodeOnly;
       break;
     case EntryKind::Plain:
-    case EntryKind::Shape:
       plan.mode = plan.id != 0 ? EntryMode::NodeOnly : EntryMode::Skip;
+      break;
+    case EntryKind::Shape:
+      if (plan.id == 0) break;
+      buildOr(!hidden || ScriptsMayShow(object, plan.id, demand.scripts), EntryMode::NodeOnly);
+      plan.nodeFirst = true;
       break;
     case EntryKind::Text:
       buildOr(plan.id != 0, EntryMode::Skip);
@@ -175,7 +184,7 @@ bool StaticallyHidden(const json& object) {
 bool MayShow(const json& object, const LayerDemand& demand) {
   EntryPlan plan{.kind = ClassifyEntry(object), .id = EntryId(object)};
   ChooseMode(object, false, demand, plan);
-  return plan.mode == EntryMode::Build || (plan.kind == EntryKind::Shape && !StaticallyHidden(object));
+  return plan.mode == EntryMode::Build;
 }
 
 std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& demand) {

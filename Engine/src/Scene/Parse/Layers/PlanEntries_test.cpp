@@ -36,6 +36,7 @@ TEST(PlanEntries, KeepsAHiddenLayerExactlyWhenSomethingReachesIt) {
   };
   constexpr const char* kPicture = R"({"id": 7, "name": "Moon", "image": "m.json", "visible": false})";
   constexpr const char* kLight = R"({"id": 7, "light": "lspot", "visible": {"value": false}})";
+  constexpr const char* kShape = R"({"id": 7, "shape": "quad", "visible": false})";
   constexpr const char* kChild = R"({"id": 1, "parent": 7})";
   constexpr const char* kNobody = R"({"id": 1})";
   EXPECT_EQ(modeOf(kPicture, kNobody), EntryMode::Skip);
@@ -48,6 +49,9 @@ TEST(PlanEntries, KeepsAHiddenLayerExactlyWhenSomethingReachesIt) {
   EXPECT_EQ(modeOf(R"({"id": 7, "image": "m", "visible": {"value": false, "user": "u"}})", kNobody), EntryMode::Build);
   EXPECT_EQ(modeOf(kLight, kNobody), EntryMode::Skip);
   EXPECT_EQ(modeOf(kLight, kChild), EntryMode::NodeOnly);
+  EXPECT_EQ(modeOf(kShape, kNobody), EntryMode::NodeOnly);
+  for (const char* hidden : {kLight, kShape})
+    EXPECT_EQ(modeOf(hidden, kNobody, {.scripts = ReadScript("getLayerByID(7)")}), EntryMode::Build);
 }
 
 TEST(PlanEntries, GivesLayersNamesThatScriptsCanTellApart) {
