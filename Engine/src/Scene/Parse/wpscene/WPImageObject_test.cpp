@@ -76,6 +76,11 @@ TEST(WPImageObject, GathersObjectModelMaterialAndEffects) {
   EXPECT_THAT(log.Take(), ElementsAre("1 effect instance has no file"));
 }
 
+TEST(WPImageObject, StaysInPlaceWhenItShowsWhatLiesBehindIt) {
+  const Loaded card({{"passthrough", true}}, {{"parallaxDepth", "1 1"}}, R"({"passes": [{"shader": "passthrough"}]})");
+  EXPECT_THAT(card.image.parallaxDepth, ElementsAre(0, 0));
+}
+
 TEST(WPImageObject, TheSystemsPictureIsNotTinted) {
   const json colour = {{"user", "tint"}, {"value", "1 0 0"}};
   const json cover = {{"name", "$mediaThumbnail"}, {"type", "system"}};
