@@ -29,8 +29,11 @@ std::unordered_set<std::int32_t> ParentIds(const json& objects) {
   return ids;
 }
 
+// Scripts that go through numbered layers put their names together: getLayer('frame ' + i).
 bool ScriptsName(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {
-  return scripts.layerIds.contains(id) || (!NameOf(object).empty() && scripts.literals.contains(NameOf(object)));
+  const std::string_view name = NameOf(object), unnumbered = name.substr(0, name.find_last_not_of("0123456789") + 1);
+  const auto isLiteral = [&](std::string_view text) { return !text.empty() && scripts.literals.contains(text); };
+  return scripts.layerIds.contains(id) || isLiteral(name) || isLiteral(unnumbered);
 }
 
 bool ScriptsMayShow(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {

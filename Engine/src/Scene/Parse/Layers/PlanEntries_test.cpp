@@ -46,6 +46,10 @@ TEST(PlanEntries, KeepsAHiddenLayerExactlyWhenSomethingReachesIt) {
   EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("getLayer('Moon')")}), EntryMode::Build);
   EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("getLayerByID(7)")}), EntryMode::Build);
   EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("getLayerByID(x7 + 7.5)")}), EntryMode::Skip);
+  constexpr const char* kNumbered = R"({"id": 7, "name": "Phase 12", "image": "m.json", "visible": false})";
+  for (const char* script : {"getLayer('Phase ' + i)", "getLayer(`Phase ${i}`)"})
+    EXPECT_EQ(modeOf(kNumbered, kNobody, {.scripts = ReadScript(script)}), EntryMode::Build) << script;
+  EXPECT_EQ(modeOf(kNumbered, kNobody, {.scripts = ReadScript("getLayer('Phase')")}), EntryMode::Skip);
   EXPECT_EQ(modeOf(R"({"id": 7, "image": "m", "visible": {"value": false, "user": "u"}})", kNobody), EntryMode::Build);
   EXPECT_EQ(modeOf(kLight, kNobody), EntryMode::Skip);
   EXPECT_EQ(modeOf(kLight, kChild), EntryMode::NodeOnly);

@@ -18,7 +18,9 @@ void ReadQuotedLiterals(std::string_view script, StringSet& literals) {
       if (script[i] == '\\' && i + 1 < script.size()) ++i;
       literal += script[i];
     }
-    if (i < script.size() && script[i] == quote) literals.insert(literal);
+    if (i == script.size() || script[i] != quote) continue;
+    literals.insert(literal);
+    if (quote == '`') literals.insert(literal.substr(0, literal.find("${")));
   }
 }
 

@@ -19,7 +19,7 @@ void CollectScriptSources(const nlohmann::json& value, ScriptSources& out);
 bool MentionedIn(const ScriptSources& scripts, std::string_view text);
 
 struct ScriptLiteralSet {
-  StringSet literals;                         // everything between quotes
+  StringSet literals;                         // everything between quotes, and what a template begins with
   std::unordered_set<std::int32_t> layerIds;  // numbers that may be ids; none when no script asks for a layer by id
   bool createsLayers = false;
 };
