@@ -1,7 +1,7 @@
 """Image layers under lights and in fog."""
 import unittest
 
-from rays import Card, Light, Scene, shown
+from rays import Box, Card, Light, Scene, shown
 from stage import UNCHANGING_EFFECT, Stage, model_bytes, png
 
 PAINT = 0.8, 0.6, 0.4
@@ -57,6 +57,13 @@ class Layers(Stage):
                 with self.subTest(name, way=way):
                     self.assert_shows(self.play(scene), scene)
                     self.assertGreater(scene.seen[0, False], 1000)
+
+    def test_a_composition_with_effects_shows_things_that_do_not_lie_in_its_plane(self):
+        def scene(place, **how):
+            return Scene([Box(place, (30, 24, 10), PAINT, **how.pop("more", {}))], [lamp()], **how)
+        group = {"id": 99, "image": "models/util/composelayer.json", "size": (160, 120), "origin": (80, 60, 0),
+                 "effects": UNCHANGING_EFFECT}
+        self.assert_shows(self.play(scene((-10, 5, 20), more=dict(parent=99), objects=[group])), scene((70, 65, 20)))
 
     def test_a_puppet_is_lit_where_its_bones_have_moved_it(self):
         corners = [(x, y) for y in (-1, 1) for x in (-1, 1)]

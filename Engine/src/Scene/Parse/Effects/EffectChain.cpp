@@ -132,6 +132,11 @@ void ForgetPasses(const ParseContext& ctx, const SceneImageEffectLayer& chain) {
 void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::shared_ptr<SceneNode>& node,
                     const std::string& name, std::shared_ptr<SceneImageEffectLayer> chain) {
   const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(layer.pixelSize);
+  if (layer.keepsChain) {  // it draws other layers, too, and they need not lie in this one's plane
+    constexpr double kDepth = 5000;
+    camera->projection.nearZ = -kDepth;
+    camera->projection.farZ = kDepth;
+  }
   camera->noParallax = !layer.compose && !layer.keepsChain;
   camera->compositeCamera = layer.keepsChain;
   camera->keepDrawCamera = layer.keepsChain && layer.object.fullscreen;
