@@ -39,7 +39,7 @@ bool ScriptsName(const json& object, std::int32_t id, const ScriptLiteralSet& sc
 bool ScriptsMayShow(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {
   ScriptSources own;
   CollectScriptSources(object, own);
-  return !own.empty() || ScriptsName(object, id, scripts);
+  return !own.empty() || scripts.listsLayers || ScriptsName(object, id, scripts);
 }
 
 bool NeededWhileHidden(const json& object, const EntryPlan& plan, const LayerDemand& demand) {

@@ -46,6 +46,8 @@ TEST(PlanEntries, KeepsAHiddenLayerExactlyWhenSomethingReachesIt) {
   EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("getLayer('Moon')")}), EntryMode::Build);
   EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("getLayerByID(7)")}), EntryMode::Build);
   EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("getLayerByID(x7 + 7.5)")}), EntryMode::Skip);
+  EXPECT_EQ(modeOf(kPicture, kNobody, {.scripts = ReadScript("for (const l of group.getChildren())")}),
+            EntryMode::Build);
   constexpr const char* kNumbered = R"({"id": 7, "name": "Phase 12", "image": "m.json", "visible": false})";
   for (const char* script : {"getLayer('Phase ' + i)", "getLayer(`Phase ${i}`)"})
     EXPECT_EQ(modeOf(kNumbered, kNobody, {.scripts = ReadScript(script)}), EntryMode::Build) << script;

@@ -67,6 +67,8 @@ bool MentionedIn(const ScriptSources& scripts, std::string_view text) {
 ScriptLiteralSet ReadScriptLiterals(const ScriptSources& scripts) {
   ScriptLiteralSet set;
   set.createsLayers = MentionedIn(scripts, "createLayer");
+  set.listsLayers = MentionedIn(scripts, "enumerateLayers") || MentionedIn(scripts, "getLayerCount") ||
+                    MentionedIn(scripts, "getChildren");
   const bool asksForIds = MentionedIn(scripts, "getLayerByID");
   for (const std::string* script : scripts) {
     ReadQuotedLiterals(*script, set.literals);

@@ -22,6 +22,7 @@ struct ScriptLiteralSet {
   StringSet literals;                         // everything between quotes, and what a template begins with
   std::unordered_set<std::int32_t> layerIds;  // numbers that may be ids; none when no script asks for a layer by id
   bool createsLayers = false;
+  bool listsLayers = false;  // some script goes through all layers, or those of a group, and needs no names
 };
 
 ScriptLiteralSet ReadScriptLiterals(const ScriptSources& scripts);
