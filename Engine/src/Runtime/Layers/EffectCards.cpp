@@ -10,6 +10,8 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/LiveValues.h"
 #include "Runtime/Texts/TextCards.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffect.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneMesh.h"
@@ -83,10 +85,16 @@ void EffectCards::ReplaceCardMesh(const SceneMesh& old, const std::shared_ptr<Sc
 
 void EffectCards::ApplyPassthroughCards(bool force) {
   std::erase_if(passthroughCards_, [](const PassthroughCard& card) { return card.node.expired(); });
+  if (passthroughCards_.empty()) return;
+  const SceneCamera* const camera = context_.scene ? context_.scene->mainCamera : nullptr;
+  const Matrix4d view = camera ? camera->GetViewProjectionMatrix() : Matrix4d::Identity();
+  const bool cameraMoved = MovedVisibly(lastView_, view);
+  if (cameraMoved) lastView_ = view;
   for (PassthroughCard& card : passthroughCards_) {
     const std::shared_ptr<SceneNode> node = card.node.lock();
     const Matrix4d& world = node->WorldTrans();
-    if (!force && !MovedVisibly(card.lastTransform, world)) continue;
+    const bool follows = cameraMoved && card.mesh->update != MeshUpdate::Static;
+    if (!force && !follows && !MovedVisibly(card.lastTransform, world)) continue;
     card.lastTransform = world;
     card.layout(*card.mesh, world, card.stretch);
     if (node->mesh != card.mesh) continue;

@@ -47,7 +47,7 @@ class EffectCards {
   // effects work on what lies behind it.
   SceneMesh* ResultOfOwnPicture(std::string_view layer) const;
 
-  // A card whose vertices depend on where its node is.
+  // A card whose vertices depend on where its node is, and on the camera unless its mesh is static.
   void RegisterPassthroughCard(std::shared_ptr<SceneNode> node, std::shared_ptr<SceneMesh> mesh, Layout layout,
                                const Matrix4d& world);
   // The card goes on with a mesh that replaces its own and is larger by the factor.
@@ -76,6 +76,7 @@ class EffectCards {
   SceneRuntimeContext& context_;
   LayerTable<EffectCardLink> links_;
   std::vector<PassthroughCard> passthroughCards_;
+  Matrix4d lastView_ = Matrix4d::Identity();  // that the cards were laid out for
   std::unordered_map<const SceneImageEffect*, DynamicValue*> effectVisibility_;
 };
 

@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "Runtime/DynamicValue.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 
@@ -57,6 +61,31 @@ TEST(EffectCards, APassthroughCardIsLaidOutWhenItsNodeMovedVisibly) {
   node.reset();
   context.cards->RefreshPassthroughCardFraming();
   EXPECT_EQ(layouts, 2);
+}
+
+TEST(EffectCards, APassthroughCardIsLaidOutWhenTheCameraMovedUnlessItIsStatic) {
+  Scene scene;
+  SceneCamera camera;
+  camera.AttatchNode(std::make_shared<SceneNode>());
+  scene.mainCamera = &camera;
+  SceneRuntimeContext context({});
+  context.AttachScene(&scene);
+  std::map<MeshUpdate, int> layouts;
+  std::vector<std::shared_ptr<SceneNode>> nodes;
+  for (const MeshUpdate update : {MeshUpdate::Static, MeshUpdate::Growing}) {
+    const auto& node = nodes.emplace_back(std::make_shared<SceneNode>());
+    node->AddMesh(std::make_shared<SceneMesh>(update));
+    context.cards->RegisterPassthroughCard(
+        node, node->mesh, [&layouts, update](SceneMesh&, const Matrix4d&, const Vector2f&) { ++layouts[update]; },
+        node->WorldTrans());
+  }
+  context.cards->ApplyPassthroughCards(false);
+  layouts.clear();
+  context.cards->ApplyPassthroughCards(false);
+  EXPECT_TRUE(layouts.empty());
+  camera.Node()->SetTranslate({1, 0, 0});
+  context.cards->ApplyPassthroughCards(false);
+  EXPECT_EQ(layouts, (std::map<MeshUpdate, int>{{MeshUpdate::Growing, 1}}));
 }
 
 TEST(EffectCards, AnEffectFollowsItsSetting) {

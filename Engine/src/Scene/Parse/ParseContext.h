@@ -43,6 +43,7 @@ struct PassthroughCardShape {
   float canvasWidth = 1, canvasHeight = 1;  // that positions are measured against
   bool ndcPositions = false;                // vertices lie in the clip space, not in the node's units
   bool ignoreFraming = false;               // the texture shows the same whichever part of the scene is drawn
+  bool throughCamera = false;               // the scene's camera decides where the card lies on the picture
 };
 
 struct ParseContext {

@@ -54,6 +54,13 @@ bool MayMove(const json* objects, const json& layer) {
   return true;  // the parents go in a circle
 }
 
+// Whether the camera goes where cards must follow. It may shake without: a static card needs a new graph for each step.
+bool CameraMayMove(const ParseContext& ctx) {
+  return !ctx.orthographic || (ctx.objects && std::ranges::any_of(*ctx.objects, [](const json& object) {
+                                 return wpscene::Member(object, "camera").is_string();
+                               }));
+}
+
 // A card that shows what lies behind it: its texture coordinates are where its corners lie on the canvas.
 ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const ImageLayer& layer,
                                                   const std::shared_ptr<SceneNode>& node) {
@@ -71,6 +78,7 @@ ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const
   shape.canvasHeight = static_cast<float>(std::max(ctx.canvasHeight, 1));
   shape.ndcPositions = object.material.shader == "passthrough";
   shape.ignoreFraming = object.material.shader == "composelayer";
+  shape.throughCamera = shape.ndcPositions && !object.fullscreen;
 
   QuadPositions positions = QuadAround(half);
   QuadCoordinates coordinates{};
@@ -84,7 +92,8 @@ ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const
     position[0] = static_cast<float>(2 * u - 1);
     position[1] = static_cast<float>(2 * v - 1);
   }
-  const MeshUpdate update = MayMove(ctx.objects, layer.json) ? MeshUpdate::Growing : MeshUpdate::Static;
+  const bool moves = MayMove(ctx.objects, layer.json) || (shape.throughCamera && CameraMayMove(ctx));
+  const MeshUpdate update = moves ? MeshUpdate::Growing : MeshUpdate::Static;
   return {node, MakeQuadMesh(positions, coordinates, update), shape};
 }
 

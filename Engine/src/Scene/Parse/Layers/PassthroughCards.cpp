@@ -8,6 +8,7 @@
 #include "Scene/Parse/Layers/QuadMesh.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -18,6 +19,8 @@ void LayOutPassthroughCard(SceneMesh& mesh, const PassthroughCardShape& shape, c
   SceneVertexArray& vertices = mesh.submeshes->front().vertexArrays.front();
   if (vertices.VertexCount() < 4) return;
 
+  const Matrix4d* const view =
+      shape.throughCamera && scene.mainCamera ? &scene.mainCamera->GetViewProjectionMatrix() : nullptr;
   QuadPositions positions{};
   QuadCoordinates coordinates{};
   for (std::size_t corner = 0; corner < 4; ++corner) {
@@ -28,8 +31,9 @@ void LayOutPassthroughCard(SceneMesh& mesh, const PassthroughCardShape& shape, c
     const float canvasY = static_cast<float>(place.y()) / shape.canvasHeight;
     positions[corner * 3] = shape.ndcPositions ? 2 * canvasX - 1 : x;
     positions[corner * 3 + 1] = shape.ndcPositions ? 2 * canvasY - 1 : y;
-    coordinates[corner * 2] = canvasX;
-    coordinates[corner * 2 + 1] = 1 - canvasY;
+    const Vector4d seen = view ? *view * place : Vector4d{};
+    coordinates[corner * 2] = seen.w() > 0 ? static_cast<float>((1 + seen.x() / seen.w()) / 2) : canvasX;
+    coordinates[corner * 2 + 1] = seen.w() > 0 ? static_cast<float>((1 - seen.y() / seen.w()) / 2) : 1 - canvasY;
   }
   if (scene.framed && !shape.ignoreFraming) {
     const auto& [scaleX, scaleY, shiftX, shiftY] = scene.rasterWindow;

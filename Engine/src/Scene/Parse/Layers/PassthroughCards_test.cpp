@@ -5,11 +5,15 @@
 #include "Scene/Parse/Layers/QuadMesh.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::FloatEq;
+using ::testing::Pointwise;
 
 std::vector<float> Attribute(const SceneMesh& mesh, std::size_t offset, std::size_t count) {
   std::vector<float> values;
@@ -38,6 +42,28 @@ TEST(PassthroughCards, ShowThePartOfTheCanvasThatTheyCover) {
   shape.ignoreFraming = true;
   LayOutPassthroughCard(*mesh, shape, world, scene);
   EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0, 1, 0, 0, 1, 1, 1, 0));
+}
+
+TEST(PassthroughCards, ShowWhatTheCameraSeesBehindThem) {
+  Scene scene;
+  SceneCamera camera;
+  camera.projection = {.width = 100, .height = 200, .nearZ = -1, .farZ = 1, .zoom = 2};
+  camera.AttatchNode(std::make_shared<SceneNode>("", Vector3f{50, 100, 0}));
+  scene.mainCamera = &camera;
+  Matrix4d world = Matrix4d::Identity();
+  world(0, 3) = 50;
+  world(1, 3) = 100;
+  PassthroughCardShape shape{12.5f, 25, 100, 200, true, false, true};
+  const auto mesh = MakeQuadMesh({}, {}, MeshUpdate::Dynamic);
+  LayOutPassthroughCard(*mesh, shape, world, scene);
+  EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0.25, 0.75, 0.25, 0.25, 0.75, 0.75, 0.75, 0.25));
+
+  // From one unit away, a view of a right angle is two units wide.
+  camera.projection = {.perspective = true, .fov = 90, .nearZ = 0.1, .farZ = 10};
+  camera.Node()->SetTranslate({0, 0, 1});
+  shape.halfWidth = shape.halfHeight = 0.5f;
+  LayOutPassthroughCard(*mesh, shape, Matrix4d::Identity(), scene);
+  EXPECT_THAT(Attribute(*mesh, 4, 2), Pointwise(FloatEq(), {0.25f, 0.75f, 0.25f, 0.25f, 0.75f, 0.75f, 0.75f, 0.25f}));
 }
 
 }  // namespace
