@@ -119,7 +119,7 @@ void SendLayer(const UniformDraw& draw) {
   const SceneNode& place = layer ? *layer : draw.node;
   const Matrix4d& world = place.WorldTrans();
   Matrix4d drawn = world;
-  for (int row = 0; row < 3; ++row) drawn(row, 3) += place.drawOffset[row];
+  for (int row = 0; row < 3; ++row) drawn(row, 3) += place.drawOffset[row] + draw.layerParallax[row];
   const Vector2d textureScale = draw.data ? draw.data->effectTextureScale.Cast<double>() * 0.5 : Vector2d{1, 1};
   const Matrix4d texture = ScaledColumns(drawn, textureScale);
   const Matrix4d& effect = layer && draw.node.camera == "effect" ? texture : drawn;

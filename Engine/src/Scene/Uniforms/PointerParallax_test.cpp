@@ -67,6 +67,16 @@ TEST_F(PointerParallax, MovesACompositionAsAWhole) {
   EXPECT_EQ(part->parallaxOffset, moved_) << "on the screen, for picking";
 }
 
+TEST_F(PointerParallax, IsKnownToTheEffectsOfALayer) {
+  const auto layer = AddLayer({960, 540, 0}, WithDepth(1));
+  WPShaderValueData data = WithDepth(1, layer.get());
+  data.layerNode = layer.get();
+  const auto pass = AddLayer({0, 0, 0}, data);
+  pass->SetCamera("effect");
+  EXPECT_EQ(Draw(*pass)["g_EffectModelMatrix"].at(12), 960 + moved_.x()) << "where the layer is shown";
+  EXPECT_EQ(DrawnAt(*pass), (Vector2f{0, 0})) << "within the layer's picture";
+}
+
 TEST_F(PointerParallax, IsSwitchedOffByTheUser) {
   const auto layer = AddLayer({960, 540, 0}, WithDepth(1));
   updater.SetUserMouseParallax(false);

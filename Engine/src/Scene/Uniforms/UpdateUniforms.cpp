@@ -117,6 +117,10 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   if (inScene) parallax = MoveWithPointer(*node, frame_.view.Eye(), record.data, readsBackground);
   // A composition moves as a whole, when its picture is shown.
   if (camera->compositeCamera && !readsBackground) parallax = {};
+  // Effects that follow the pointer, say, need to know where their layer is on the screen.
+  Vector3d layerParallax;
+  if (record.data && record.data->layerNode && scene_.mainCamera && record.info->HasAny(uniforms::kLayer))
+    layerParallax = MoveWithPointer(*node, ViewerOf(*scene_.mainCamera, scene_).GetPosition(), record.data, false);
 
   const UniformDraw draw{
       .scene = scene_,
@@ -130,6 +134,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
       .buffer = frame_.buffer,
       .readsBackground = readsBackground,
       .parallax = parallax,
+      .layerParallax = layerParallax,
   };
   draw.Send(BuiltIn::ParallaxPosition, [&] { return ParallaxPosition(); });
   for (const SendUniforms send : record.steps) send(draw);
