@@ -1,7 +1,8 @@
 // Layers and bloom that come and go, by real scripts: what they leave behind, and what fails.
 #include <gmock/gmock.h>
 
-#include <cmath>
+#include <algorithm>
+#include <array>
 #include <nlohmann/json.hpp>
 #include <set>
 #include <string>
@@ -72,18 +73,16 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
     log.Take();
     return allocatedMegabytes();
   };
-  // Now and then the driver takes or returns a block of 4 MB or more, as the pace of its threads has it.
-  int blocks = 0;
-  double growth = 0, before = afterAThousand();
-  for (int i = 0; i < 9; ++i) {
-    const double now = afterAThousand(), step = now - std::exchange(before, now);
-    if (std::abs(step) > 3)
-      ++blocks;
-    else
-      growth += step;
+  // Now and then the driver takes or returns memory, as the pace of its threads has it. What a layer leaves behind shows
+  // in every step.
+  std::array<double, 9> steps;
+  double before = afterAThousand();
+  for (double& step : steps) {
+    const double now = afterAThousand();
+    step = now - std::exchange(before, now);
   }
-  EXPECT_LT(growth, 1);
-  EXPECT_LT(blocks, 6);
+  std::ranges::sort(steps);
+  EXPECT_LT(9 * steps[4], 1) << ::testing::PrintToString(steps);
   EXPECT_THAT(stage.runtime().scripts->scriptErrors(), IsEmpty());
 }
 
