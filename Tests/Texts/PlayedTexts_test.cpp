@@ -102,6 +102,12 @@ TEST(PlayedTexts, AnEffectWorksOnTheTextWhereItStands) {
   EXPECT_GT(PixelsOf(negative, 255, 0, 0), 100);
 }
 
+TEST(PlayedTexts, AHalfTransparentTextIsAsVisibleBehindAnEffectAsWithoutOne) {
+  const json text = {{"text", "H"}, {"pointsize", 30}, {"alpha", 0.5}};
+  EXPECT_GT(PixelsOf(PictureOf({text}), 153, 153, 179), 1500);
+  EXPECT_GT(PixelsOf(PictureOf({With(text, {{"effects", Effect("halved")}})}), 153, 153, 179), 1000);
+}
+
 TEST(PlayedTexts, AnotherLayerShowsTheTextAsItsTexture) {
   const json text = {{"text", "Fg"},           {"horizontalalign", "left"},
                      {"verticalalign", "top"}, {"opaquebackground", true},

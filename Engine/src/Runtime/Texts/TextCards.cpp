@@ -114,7 +114,7 @@ void TextCards::TakeBackgroundFill(const std::string& layer, TextEffectGate& gat
       ReplaceInPlace(*fill, *staged);
     else
       fill = std::move(staged);
-    SetMaterialAlpha(*fill, gate.glyphMaterials[0]->constants["g_Color4"][3]);
+    SetMaterialAlpha(*fill, gate.glyphMaterials[0]->constants["g_Alpha"][0]);
   }
   const bool shows = gate.stagedKey.opaqueBackground;
   if (!fill || shows == gate.currentKey.opaqueBackground) return;

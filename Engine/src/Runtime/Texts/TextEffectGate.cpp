@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Runtime/Bindings/MaterialTint.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/Text/FiniteOr.h"
 #include "Scene/Text/TextLayerState.h"
@@ -30,9 +31,15 @@ void ApplyTextDrawMode(const TextEffectGate& gate, bool composite) {
     node->mesh->materials[kTextCardSlot] = composite                          ? gate.backgroundCompositeMaterial
                                            : gate.currentKey.opaqueBackground ? gate.backgroundFillMaterial
                                                                               : nullptr;
-  for (const std::shared_ptr<SceneMaterial>& material : gate.glyphMaterials)
-    if (material)
-      material->blendMode = gate.additiveGlyphs && !composite ? BlendMode::Additive : BlendMode::Translucent;
+  for (const std::shared_ptr<SceneMaterial>& material : gate.glyphMaterials) {
+    if (!material) continue;
+    material->blendMode = gate.additiveGlyphs && !composite ? BlendMode::Additive : BlendMode::Translucent;
+    // The chain begins with what lies behind the text. Glyphs blend into that with their colour and with their alpha,
+    // and the chain's picture blends into the scene.
+    material->blendsThrice = composite;
+    if (const auto alpha = material->constants.find("g_Alpha"); alpha != material->constants.end())
+      ApplyMaterialAlpha(*material, alpha->second[0]);
+  }
 }
 
 void PaintTextBackground(const TextEffectGate& gate, const TextLayerState& state, bool hdr) {

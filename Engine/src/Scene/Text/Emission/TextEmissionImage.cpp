@@ -50,7 +50,9 @@ std::optional<GlyphPaint> PaintOf(const SceneMesh& mesh, std::size_t slot, IImag
   style.renderVar1 = Uniform(*material, "g_RenderVar1", style.renderVar1);
   style.renderVar2 = Uniform(*material, "g_RenderVar2", style.renderVar2);
   style.renderVar3 = Uniform(*material, "g_RenderVar3", style.renderVar3);
-  return GlyphPaint{shape, colour, Uniform(*material, "g_Color4", {1, 1, 1, 1}), style, distanceField, colorGlyph};
+  Vector4f ink = Uniform(*material, "g_Color4", {1, 1, 1, 1});
+  ink[3] = Uniform(*material, "g_Alpha", {ink[3]}).x();  // not as it is meant for a chain of effects
+  return GlyphPaint{shape, colour, ink, style, distanceField, colorGlyph};
 }
 
 void CollectDraws(const SceneMesh::Submesh& submesh, const GlyphPaint& paint, const TextLayerRenderBounds& frame,
