@@ -13,6 +13,11 @@ bool EncodeClear(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& tex
   if (!encoder) return false;
   if (GpuLabelsOn()) encoder->setLabel(GpuLabel(std::string(label) + " " + std::string(texture->label())));
   encoder->end();
+  if (texture->desc().levels < 2) return true;
+  const auto blit = commands.blit();  // a render pass reaches the largest level only
+  if (!blit) return false;
+  blit->generateMipmaps(texture);
+  blit->end();
   return true;
 }
 

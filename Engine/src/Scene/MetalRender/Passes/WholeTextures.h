@@ -8,7 +8,7 @@
 
 namespace zadaradud::metal {
 
-// Fills the texture with one colour; a depth texture with the colour's red.
+// Fills the texture, all levels of it, with one colour; a depth texture with the colour's red.
 bool EncodeClear(gpu::CommandBuffer& commands, const gpu::Ref<gpu::Texture>& texture,
                  const std::array<double, 4>& colour, std::string_view label = "clear new target");
 

@@ -47,9 +47,9 @@ class SceneTargetsTest : public ::testing::Test {
     const std::vector<std::uint8_t> bytes(64, value);
     targets.texture(name)->write({.width = 4, .height = 4}, 0, bytes.data(), 16, 0);
   }
-  int firstByte(std::string_view name) const {
+  int firstByte(std::string_view name, std::uint32_t level = 0) const {
     std::array<std::uint8_t, 4> pixel{};
-    EXPECT_TRUE(targets.texture(name)->read({.width = 1, .height = 1}, 0, pixel.data(), 4, 0));
+    EXPECT_TRUE(targets.texture(name)->read({.width = 1, .height = 1}, level, pixel.data(), 4, 0));
     return pixel[0];
   }
 
@@ -67,9 +67,11 @@ TEST(SceneSampleCount, IsTheBestThatIsOfferedAndAskedFor) {
 }
 
 TEST_F(SceneTargetsTest, StartWithTheirClearColour) {
-  scene.addTarget("_rt_a", 4, 4).clearColor = {1, 0, 0, 1};
+  SceneRenderTarget& red = scene.addTarget("_rt_a", 4, 4);
+  red.clearColor = {1, 0, 0, 1};
+  red.mipLevels = 3;
   ASSERT_EQ(compile({draw("_rt_a"), draw("_rt_default")}), "");
-  EXPECT_EQ(firstByte("_rt_a"), 255);
+  for (const std::uint32_t level : {0u, 1u, 2u}) EXPECT_EQ(firstByte("_rt_a", level), 255) << level;
   EXPECT_EQ(firstByte("_rt_default"), 0);
   EXPECT_EQ(targets.output(), targets.texture("_rt_default"));
 }
