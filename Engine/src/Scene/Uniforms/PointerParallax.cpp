@@ -176,7 +176,7 @@ Matrix4d WPShaderValueUpdater::ModelForProjection(const SceneNode* node, const S
 }
 
 Vector2d WPShaderValueUpdater::CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const {
-  if (!node || !orthographicParallax || !FollowsPointer() || cameraParallaxAmount == 0) return {};
+  if (!node || !FollowsPointer() || cameraParallaxAmount == 0) return {};
   const WPShaderValueData* const data = records_.Find(node, 0).data;
   if (!data) return {};
   const SceneCamera& view = camera.noParallax && scene_.mainCamera ? *scene_.mainCamera : camera;

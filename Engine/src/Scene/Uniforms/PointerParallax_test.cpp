@@ -57,6 +57,8 @@ TEST_F(PointerParallax, MovesEverythingBelowALayerWithIt) {
   const auto alone = AddLayer({0, 0, 0}, WithDepth(2), parent.get());
   const Vector2f expected = Vector2f{960, 540} + moved_ * 2;
   EXPECT_LT(linalg::Norm(DrawnAt(*alone) - expected), 0.01f) << "with perspective each goes by its own depth";
+  const Vector2d picked = updater.CursorParallaxOffset(alone.get(), *scene.mainCamera);
+  EXPECT_LT(linalg::Norm(picked.Cast<float>() - moved_ * 2), 0.01f) << "and is clicked where it is seen";
 }
 
 TEST_F(PointerParallax, MovesACompositionAsAWhole) {
