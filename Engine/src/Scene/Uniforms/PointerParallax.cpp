@@ -177,6 +177,8 @@ Matrix4d WPShaderValueUpdater::ModelForProjection(const SceneNode* node, const S
 
 Vector2d WPShaderValueUpdater::CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const {
   if (!node || !FollowsPointer() || cameraParallaxAmount == 0) return {};
+  // With effects, a layer is drawn into a picture of its own. The card that shows it kept how far it was moved.
+  if (!orthographicParallax && node->renderOverride) return node->parallaxOffset.Cast<double>();
   const WPShaderValueData* const data = records_.Find(node, 0).data;
   if (!data) return {};
   const SceneCamera& view = camera.noParallax && scene_.mainCamera ? *scene_.mainCamera : camera;

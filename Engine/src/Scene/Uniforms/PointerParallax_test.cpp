@@ -59,6 +59,12 @@ TEST_F(PointerParallax, MovesEverythingBelowALayerWithIt) {
   EXPECT_LT(linalg::Norm(DrawnAt(*alone) - expected), 0.01f) << "with perspective each goes by its own depth";
   const Vector2d picked = updater.CursorParallaxOffset(alone.get(), *scene.mainCamera);
   EXPECT_LT(linalg::Norm(picked.Cast<float>() - moved_ * 2), 0.01f) << "and is clicked where it is seen";
+
+  alone->renderOverride = Matrix4d::Identity();  // as with effects
+  const auto shown = AddLayer({960, 540, 0}, WithDepth(2, alone.get()));
+  Draw(*shown);
+  const Vector2d pickedWithEffects = updater.CursorParallaxOffset(alone.get(), *scene.mainCamera);
+  EXPECT_LT(linalg::Norm(pickedWithEffects - picked), 0.01);
 }
 
 TEST_F(PointerParallax, MovesACompositionAsAWhole) {
