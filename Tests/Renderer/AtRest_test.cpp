@@ -86,6 +86,34 @@ TEST(AtRest, AChangeThatFindsNoDrawableIsShownByAnotherFrame) {
   EXPECT_TRUE(eventually([&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; }));
 }
 
+// A layer that stands before the one whose picture it shows gets that picture a frame late.
+TEST(AtRest, ALayerThatShowsALaterOneFollowsItsLastChange) {
+  WallpaperFolder wallpaper(32, 16);
+  wallpaper.properties["paint"] = {{"type", "color"}, {"value", "0 1 0"}};
+  wallpaper.addPicture("_rt_imageLayerComposite_2_a", 16, 16)["origin"] = "8 8 0";
+  Json& shown = wallpaper.addPicture("util/white", 16, 16);
+  shown["origin"] = "24 8 0";
+  shown["color"] = {{"value", "0 1 0"}, {"user", "paint"}};
+  const PlainPlayer player({.project = wallpaper.project(), .width = 32, .height = 16, .rests = true});
+  const auto restsWith = [&](int red, int green) {
+    return eventually([&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; }) && eventually([&] {
+             const Picture picture = player.shown();
+             return picture.at(24, 8)[0] == red && picture.at(24, 8)[1] == green;
+           });
+  };
+  const auto copied = [&] {
+    const Picture picture = player.shown();
+    return std::vector<int>(picture.at(8, 8), picture.at(8, 8) + 3);
+  };
+  ASSERT_TRUE(restsWith(0, 255));
+  EXPECT_TRUE(eventually([&] { return copied() == std::vector{0, 255, 0}; }));
+  tev_scene_zadaradud_set_property_string(player.scene, tev_property_project_property_preview_json(),
+                                          R"({"paint": "1 0 0"})");
+  ASSERT_TRUE(restsWith(255, 0));
+  EXPECT_TRUE(eventually([&] { return copied() == std::vector{255, 0, 0}; }));
+  EXPECT_TRUE(eventually([&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; }));
+}
+
 TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
   WallpaperFolder wallpaper(48, 32);
   Json& layer = wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16, 16);

@@ -181,7 +181,7 @@ bool RenderHandler::buildRenderGraph(std::string& error) {
 
 std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
   if (!scene_ || !rendererReady() || !graph_) return kNotJudged;
-  if (!scene_->firstFramePresented || renderer_->MissedTheScreen()) return kNothingShownYet;
+  if (!scene_->firstFramePresented || renderer_->MissedTheScreen() || renderer_->LagsBehind()) return kNothingShownYet;
   const std::uint32_t inputs = renderer_->ShaderUpdateDemandReasons();
   const IShaderValueUpdater* const uniforms = scene_->shaderValueUpdater.get();
   return SceneDemandReasonsFromShaderInputs(inputs) |

@@ -252,6 +252,8 @@ std::uint32_t MetalRender::ShaderUpdateDemandReasons() const {
 
 bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen; }
 
+bool MetalRender::LagsBehind() const { return impl_->staticCache.lagsBehind(); }
+
 ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
   const SurfaceState& surface = impl_->surface;
   const SceneCamera* camera = scene.FindCamera("global");
