@@ -110,6 +110,11 @@ class Layers(Stage):
                     with self.subTest(way=way, lit=lit, eye=scene.eye):
                         self.assert_shows(self.play(scene), scene)
 
+    def test_fog_covers_a_plain_colour_like_a_picture(self):
+        plain = {"id": 1, "image": "models/util/solidlayer.json", "size": (64, 48), "color": PAINT, "origin": (80, 60, -120)}
+        self.assert_shows(self.play(Scene([], general=fog(20, 60), objects=[plain])),
+                          Scene([Card((80, 60, -120), (64, 48), PAINT, lit=False)], general=fog(20, 60)))
+
     def test_fog_covers_a_layer_that_a_script_has_made(self):
         card = Card((80, 60, -120), (64, 48), PAINT, lit=False)
         # The first card is only there for its files.
