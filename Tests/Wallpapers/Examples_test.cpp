@@ -266,6 +266,26 @@ TEST(Flipbook, ShowsOnlyThePictureOfAPaddedTextureAndTurnsItsPages) {
   for (const std::size_t bright : {0, 2, 0}) EXPECT_TRUE(player.waitFor(pose(bright))) << bright;
 }
 
+TEST(Flipbook, ShowsTheUsersPictureInPlaceOfASheet) {
+  const TemporaryFolder folder;
+  std::filesystem::copy(kRoot + "/Examples/flipbook", folder.path(), std::filesystem::copy_options::recursive);
+  std::string material = zadaradud::testing::ReadFile(folder.path() / "materials/runner.json");
+  folder.Write("materials/runner.json", material.insert(material.find("\"textures\""), R"("usertextures": ["photo"], )"));
+  folder.Write("project.json", R"({"type": "scene", "general": {"properties": {"photo": {"value": ""}}}})");
+  const std::string photo = kRoot + "/Examples/stained-glass/materials/pane.png";
+  Player player({.source = folder.path() / "project.json", .choices = R"({"photo": ")" + photo + "\"}"});
+  const Picture shown = player.picture();
+  ASSERT_EQ(shown.width, 320);
+  // Red grows to the right, green shrinks, and blue grows downwards.
+  for (const auto& [x, y] : {std::pair{226, 76}, {252, 80}, {240, 103}}) {
+    const double right = (x + 0.5 - 224) / 32, down = (y + 0.5 - 74) / 32;
+    const std::uint8_t* const colour = shown.at(x, y);
+    EXPECT_NEAR(colour[0], 255 * right, 6) << x;
+    EXPECT_NEAR(colour[1], 255 * (1 - right), 6) << x;
+    EXPECT_NEAR(colour[2], 255 * down, 6) << y;
+  }
+}
+
 TEST(Lantern, GlowsAsMuchAsItsLightIsBrighterThanTheThreshold) {
   Player player({.source = project("lantern")});
   const Picture shown = player.picture();

@@ -228,6 +228,14 @@ void DescribeSpriteSheet(const ImageHeader& sheet, ShaderValueMap& constants) {
   value[3] -= std::fmod(value[3], height);
 }
 
+// Where the program plays a sheet and finds another picture, which the user chose, that is shown whole. The frame of a
+// sheet takes the place of these.
+void ShowWholePicture(ShaderValueMap& constants) {
+  const TextureUniformNames& names = TextureUniforms(0);
+  constants[names.rotation] = {1, 0, 0, 1};
+  constants[names.translation] = {0, 0};
+}
+
 }  // namespace
 
 bool LoadMaterial(ParseContext& ctx, const wpscene::WPMaterial& record, SceneMaterial& material, LoadedMaterial& loaded,
@@ -262,6 +270,7 @@ bool LoadMaterial(ParseContext& ctx, const wpscene::WPMaterial& record, SceneMat
   SetDefines(program.info.combos, material);
   LoadMaterialConstantShaderValues(material, record, program.info);
   if (program.spriteSheet) DescribeSpriteSheet(*program.spriteSheet, material.constants);
+  if (ComboIsOn(program.info.combos, "SPRITESHEET")) ShowWholePicture(material.constants);
 
   if (ctx.scene->runtime && ComboIsOn(program.info.combos, "AUDIOPROCESSING"))
     ctx.scene->runtime->audio->MarkSceneRequiresAudioResponse();
