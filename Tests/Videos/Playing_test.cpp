@@ -267,6 +267,18 @@ TEST_F(Clips, AClipThatBreaksStopsTheFramesWithItsReason) {
       << player_->renderer().lastError();
 }
 
+TEST_F(Clips, OneOfTheUsersThatDoesNotPlayLeavesTheLayerItsOwn) {
+  AddClip()["instance"] = {{"usertextures", {"chosen"}}};
+  const ClipFolder users;
+  for (const std::string& path : {users.Make("old.mp4", TestPictures(3) + "-c:v mpeg4"),
+                                  users.Make("444.mp4", TestPictures(3) + kH264 + "-pix_fmt yuv444p")}) {
+    folder_.properties["chosen"] = {{"value", path}};
+    ASSERT_NO_THROW(Start()) << path;
+    Pass(1);
+    EXPECT_TRUE(Shows(0)) << path;
+  }
+}
+
 TEST_F(Clips, TheJelliesSwim) {
   metal::SetMetalVideoPlaneSamplingEnabled(true);
   Start({.project = ZORVANE_ROOT "/Examples/moon-jellies/project.json", .width = 160, .height = 90});

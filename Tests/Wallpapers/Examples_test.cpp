@@ -270,7 +270,8 @@ TEST(Flipbook, ShowsTheUsersPictureInPlaceOfASheet) {
   const TemporaryFolder folder;
   std::filesystem::copy(kRoot + "/Examples/flipbook", folder.path(), std::filesystem::copy_options::recursive);
   std::string material = zadaradud::testing::ReadFile(folder.path() / "materials/runner.json");
-  folder.Write("materials/runner.json", material.insert(material.find("\"textures\""), R"("usertextures": ["photo"], )"));
+  folder.Write("materials/runner.json",
+               material.insert(material.find("\"textures\""), R"("usertextures": ["photo"], )"));
   folder.Write("project.json", R"({"type": "scene", "general": {"properties": {"photo": {"value": ""}}}})");
   const std::string photo = kRoot + "/Examples/stained-glass/materials/pane.png";
   Player player({.source = folder.path() / "project.json", .choices = R"({"photo": ")" + photo + "\"}"});

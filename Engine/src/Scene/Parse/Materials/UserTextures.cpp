@@ -4,20 +4,35 @@
 #include <utility>
 
 #include "Scene/Parse/Textures/LooseFile.h"
+#include "Scene/Parse/Textures/MeasurePicture.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
 #include "Utils/Log.h"
+#include "Video/VideoTextureSource.h"
 
 namespace zadaradud {
 namespace {
+
+// A clip that does not play would stop the whole wallpaper, and a file without a picture would leave a hole in it.
+bool CanBeShown(const std::string& path, std::string& reason) {
+  const auto file = ResolveLooseFile(nullptr, path);
+  if (!file) return false;
+  if (file->isVideo) {
+    const auto clip = video::CreateVideoTextureSourceForFile(path, &reason);
+    return clip && clip->prime(&reason);
+  }
+  const auto stream = OpenLooseFile(nullptr, *file);
+  return stream && MeasurePicture(*stream).width > 0;
+}
 
 std::optional<std::string> ChosenTexture(std::string_view property, const PropertyMap& properties) {
   const auto value = properties.find(std::string(property));
   if (value == properties.end() || value->second.kind != RuntimeScalarValue::Kind::Text) return std::nullopt;
   const std::string chosen = value->second.asString();
-  std::optional<std::string> name = TexturePropertyTextureName(chosen);
-  if (!name && chosen.starts_with('/'))
-    ZLOG_ERROR("the picture \"%s\" cannot be read, so the wallpaper shows its own", chosen.c_str());
-  return name;
+  if (!chosen.starts_with('/')) return TexturePropertyTextureName(chosen);
+  std::string reason = "it cannot be read";
+  if (CanBeShown(chosen, reason)) return chosen;
+  ZLOG_ERROR("the wallpaper shows its own picture in place of \"%s\": %s", chosen.c_str(), reason.c_str());
+  return std::nullopt;
 }
 
 }  // namespace
