@@ -25,6 +25,14 @@ std::unique_ptr<DynamicValue> ReadAnswer(ProgramCore& core, const Operation& ope
   return value;
 }
 
+// False when one was late, or ended the program.
+bool RunTimers(ProgramCore& core, const Operation& operation) {
+  const std::int32_t interrupts = core.guard.consecutiveInterrupts;
+  if (!operation.Call("update", LibFn::RunTimers, {})) return false;
+  core.guard.consecutiveInterrupts = interrupts;
+  return !core.ended;
+}
+
 }  // namespace
 
 PropertyScriptProgram::PropertyScriptProgram(std::shared_ptr<ScriptEngineContext> context, SceneRuntimeContext* scene)
@@ -121,7 +129,9 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
   const Operation operation(core);
   core.context->RefreshHost(host);
   std::unique_ptr<DynamicValue> value;
-  if (WriteParams(operation, "update")) {
+  // A timer may change the very value that "update" is about to be given.
+  const bool timersFirst = core.capabilities.hasUpdate && host.runTime >= core.context->nextTimerDue;
+  if (WriteParams(operation, "update") && (!timersFirst || RunTimers(core, operation))) {
     if (Idle(host)) {
       core.guard.consecutiveInterrupts = 0;
       ++g_call_counts.skippedEvaluations;
@@ -130,8 +140,9 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
     const bool degrees = degrees_;
     const DynamicValueType form = current.getType();
     const std::int32_t interrupts = core.guard.consecutiveInterrupts;
-    const std::optional<ScriptValue> answer =
-        operation.Call("update", LibFn::Evaluate, {core.Program(), core.context->bridge().ToJs(current, degrees)});
+    const std::optional<ScriptValue> answer = operation.Call(
+        "update", LibFn::Evaluate,
+        {core.Program(), core.context->bridge().ToJs(current, degrees), JS_NewBool(core.context->js(), timersFirst)});
     if (answer) value = ReadAnswer(core, operation, "update", *answer, form, degrees, interrupts);
   }
 

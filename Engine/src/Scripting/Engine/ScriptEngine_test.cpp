@@ -6,6 +6,7 @@
 #include <numbers>
 #include <thread>
 
+#include "Runtime/Bindings/NodeBindings.h"
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/LiveProperties.h"
@@ -170,6 +171,21 @@ TEST(ScriptEngine, LeavesAScriptWithoutUpdateAloneUntilATimerIsDue) {
   scene.Tick();
   EXPECT_FALSE(ScriptEngine::SetIdleEvaluationSkipForTests(true));
   EXPECT_EQ(ScriptEngine::GetCallCounts().skippedEvaluations, 3u);
+}
+
+TEST(ScriptEngine, GivesUpdateWhatATimerHasJustMadeOfItsValue) {
+  ScriptedScene scene;
+  SceneNode& layer = scene.AddLayer("lamp");
+  auto visible = std::make_unique<ScriptedDynamicValue>(
+      *scene.scene.runtime,
+      "setTimeout(() => { thisLayer.visible = false; }, 100); export function update(v) { return v; }",
+      ScriptedDynamicValue::Site{.layer = "lamp"}, ScriptedDynamicValue::Properties(), DynamicValue(true));
+  scene->scripts->RegisterScriptedValue(visible.get());
+  scene->nodeBindings->RegisterNodeVisibility("lamp", &layer, std::move(visible));
+  scene.Tick();
+  EXPECT_TRUE(layer.visible);
+  scene.Tick(3);
+  EXPECT_FALSE(layer.visible);
 }
 
 TEST(ScriptEngine, CompilesASourceOnceAndStartsNothingBeforeAScriptAsks) {

@@ -35,6 +35,7 @@ enum class LibFn {
   RunInit,
   UserNotices,
   NotifyVideoEnded,
+  RunTimers,
   None,
 };
 
@@ -44,6 +45,6 @@ constexpr std::array<const char*, static_cast<std::size_t>(LibFn::None)> kLibFnN
     "animationListeners", "mediaJson",      "mediaThumbnail", "resizeProgram",
     "resizeListeners",    "applyProps",     "destroyProgram", "notifyEnded",
     "noticeLanguage",     "resetTransient", "runInit",        "userNotices",
-    "notifyVideoEnded"};
+    "notifyVideoEnded",   "runTimers"};
 
 }  // namespace zadaradud

@@ -100,9 +100,9 @@ function runInit(program, value) {
 }
 
 // Runs for each script in each frame: what has nothing to do is not even called.
-function evaluate(program, value) {
+function evaluate(program, value, timersRan) {
   if (toldAudio) refreshAudio();
-  if (host.time >= toldDue || timerWasCancelled) runTimers();
+  if (!timersRan && (host.time >= toldDue || timerWasCancelled)) runTimers();
   const {update} = program.h, outer = runningOwner;
   if (update === undefined) return undefined;
   runningOwner = program.owner;
@@ -191,4 +191,8 @@ const entryPoints = {
   runInit,
   userNotices,
   notifyVideoEnded,
+  runTimers() {
+    if (toldAudio) refreshAudio();
+    runTimers();
+  },
 };
