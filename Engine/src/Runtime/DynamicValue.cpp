@@ -279,8 +279,10 @@ void DynamicValue::follow(const DynamicValue& source, Taken taken) {
   } else if (taken == Taken::Number && isText) {
     std::size_t position = 0;
     float number = 0;
-    ReadLeadingNumber(source.string_, position, number);
-    update(number);
+    if (ReadLeadingNumber(source.string_, position, number))
+      update(number);
+    else
+      update(source);
   } else {
     update(source);
   }

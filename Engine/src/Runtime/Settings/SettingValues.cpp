@@ -65,7 +65,7 @@ Value ResolveScriptProperty(SceneRuntimeContext& context, const json& setting, s
     value = std::make_unique<DynamicValue>(NumberOf(datum));
   else if (datum.is_string())
     value = std::make_unique<DynamicValue>(datum.get<std::string>());
-  FollowUserProperty(context, setting, FollowShape::Plain, *value);
+  FollowUserProperty(context, setting, datum.is_number() ? FollowShape::Number : FollowShape::Plain, *value);
   return value;
 }
 

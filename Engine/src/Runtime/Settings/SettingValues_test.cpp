@@ -124,7 +124,8 @@ TEST_F(SettingValuesTest, IsComputedByTheScriptBesideIt) {
       "amount": 3,
       "label": {"value": "hi"},
       "on": {"value": false, "user": {"name": "season", "condition": "2"}},
-      "speed": {"value": 1, "user": "brightness"}
+      "speed": {"value": 1, "user": "brightness"},
+      "choice": {"value": 0, "user": "season"}
     }
   })");
   const auto playback = std::make_shared<ScalarAnimationPlayback>(ScalarAnimation{});
@@ -144,6 +145,7 @@ TEST_F(SettingValuesTest, IsComputedByTheScriptBesideIt) {
   EXPECT_EQ(request.properties.at("label")->getString(), "hi");
   EXPECT_TRUE(request.properties.at("on")->getBool());
   EXPECT_EQ(request.properties.at("speed")->getFloat(), 0.75f);
+  EXPECT_EQ(request.properties.at("choice")->getType(), DynamicValueType::Float) << "a script compares it with ===";
 
   const auto visible = ResolveBoolSetting(*context, {{"script", "export function update() {}"}}, "leaf", 4, "blur");
   EXPECT_EQ(engine->created.back().request.animationLayerIndex, 4);
