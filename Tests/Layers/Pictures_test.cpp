@@ -90,6 +90,12 @@ const std::string kRunners = R"({"id": 1, "name": "bare", "image": "models/runne
 const std::string kGroups = R"({"id": 1, "name": "left", "origin": "40 30 0", "angles": "0 0 0.4", "scale": "2 2 2"},
   {"id": 2, "name": "right", "origin": "120 60 0", "angles": "0 0 -1", "scale": "0.5 0.5 0.5"},)";
 const std::string kHung = kGroups + card(3, R"("name": "card", "parent": 1, "origin": "15 3 0", "angles": "0 0 0.2")");
+std::string faded(const std::string& slider, const std::string& scripted) {
+  return card(1, R"("name": "slider", "origin": "40 45 0", "alpha": )" + slider) + "," +
+         card(2, R"("name": "scripted", "origin": "80 45 0", "alpha": )" + scripted) +
+         R"(, {"id": 3, "name": "text", "text": "MMM", "pointsize": 8, "origin": "120 45 0", "alpha": )" + slider + "}";
+}
+
 const std::string kMisty = R"({"id": 1, "image": "models/misty.json", "origin": "40 45 0"})";
 const std::string kParallax = R"({"cameraparallax": true})";
 
@@ -109,6 +115,14 @@ const Change kChanges[] = {
          card(6, R"("origin": "90 40 0", "color": "1 0.2 0.2", "alpha": 0.7)", "48 30"),
      kParallax},
     {"Keep", kHung, "{}", {"layer('card').setParent('right', true)"}, kHung, "{}"},
+    {"DrivenAlpha",
+     faded(R"({"user": "fade", "value": 1})",
+           R"({"value": 1, "script": "export function update(value) { return value; }"})"),
+     "{}",
+     {"for (const name of ['slider', 'scripted', 'text']) layer(name).alpha = 0.8",
+      "for (const name of ['slider', 'scripted', 'text']) layer(name).alpha /= 2"},
+     faded("0.4", "0.4"),
+     "{}"},
     {"EffectConstant",
      washed(R"({"user": "colour", "value": "0 0 0"})", true),
      "{}",

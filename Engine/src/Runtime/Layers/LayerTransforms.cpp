@@ -15,6 +15,7 @@
 #include "Runtime/Layers/StretchMesh.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/LiveValues.h"
 #include "Runtime/Texts/TextCards.h"
 #include "Runtime/Texts/TextLayers.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
@@ -230,6 +231,13 @@ void LayerTransforms::RegisterNodeAlpha(std::string name, std::shared_ptr<SceneM
   if (material) RegisterNodeAlpha(std::move(name), std::vector{std::move(material)}, alpha);
 }
 
+void LayerTransforms::BindNodeAlpha(std::string name, std::unique_ptr<DynamicValue> value,
+                                    std::function<void(float)> apply) {
+  nodeAlphaValues_[std::move(name)] = value.get();
+  context_.values->RegisterDynamicValueListener(
+      std::move(value), [apply = std::move(apply)](const DynamicValue& alpha) { apply(alpha.getFloat()); }, true);
+}
+
 void LayerTransforms::SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material,
                                           bool follows) {
   NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
@@ -239,11 +247,16 @@ void LayerTransforms::SetFollowsNodeAlpha(std::string_view name, const std::shar
 }
 
 std::optional<float> LayerTransforms::NodeAlpha(std::string_view name) const {
+  if (DynamicValue* const* const bound = Find(nodeAlphaValues_, name)) return (*bound)->getFloat();
   const NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
   return binding ? std::optional(binding->alpha) : std::nullopt;
 }
 
 bool LayerTransforms::SetNodeAlpha(std::string_view name, float alpha) {
+  if (DynamicValue* const* const bound = Find(nodeAlphaValues_, name)) {
+    (*bound)->update(alpha);
+    return true;
+  }
   NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
   if (!binding) return false;
   if (binding->alpha == alpha) return true;
@@ -296,10 +309,12 @@ bool LayerTransforms::SetNodeParallaxDepth(std::string_view name, const Vector2f
 
 void LayerTransforms::ForgetLayer(std::string_view layer) {
   Erase(nodeAlphaBindings_, layer);
+  Erase(nodeAlphaValues_, layer);
   Erase(nodeHitMasks_, layer);
 }
 
 void LayerTransforms::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
+  SaveRecord(nodeAlphaValues_, layer, restorers);
   SaveRecord(nodeHitMasks_, layer, restorers);
 }
 

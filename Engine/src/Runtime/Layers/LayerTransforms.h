@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -17,6 +18,7 @@
 
 namespace zadaradud {
 
+class DynamicValue;
 class SceneRuntimeContext;
 enum class TextScreenAnchor : std::int32_t;
 struct SceneMaterial;
@@ -50,6 +52,8 @@ class LayerTransforms {
   bool SetNodeColor(std::string_view name, const Vector3f& colour);
   void RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials, float alpha);
   void RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha);
+  // For an alpha that a user property or a script drives: gives it to `apply` now and after each change.
+  void BindNodeAlpha(std::string name, std::unique_ptr<DynamicValue> value, std::function<void(float)> apply);
   void SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material, bool follows);
   std::optional<float> NodeAlpha(std::string_view name) const;
   bool SetNodeAlpha(std::string_view name, float alpha);
@@ -72,6 +76,7 @@ class LayerTransforms {
 
   SceneRuntimeContext& context_;
   StringMap<NodeAlphaBinding> nodeAlphaBindings_;
+  StringMap<DynamicValue*> nodeAlphaValues_;  // of the context's values
   StringMap<NodeHitMask> nodeHitMasks_;
 };
 

@@ -68,12 +68,10 @@ void RegisterAlphaSetting(SceneRuntimeContext* runtime, std::string_view layer, 
                           float alpha, const LayerMaterials& materials) {
   if (!runtime || materials.empty()) return;
   if (wpscene::SettingIsDriven(setting)) {
-    runtime->values->RegisterDynamicValueListener(
-        ResolveFloatSetting(*runtime, setting, layer),
-        [materials](const DynamicValue& value) {
-          for (const auto& material : materials) ApplyMaterialAlpha(*material, value.getFloat());
-        },
-        true);
+    runtime->layers->BindNodeAlpha(std::string(layer), ResolveFloatSetting(*runtime, setting, layer),
+                                   [materials](float value) {
+                                     for (const auto& material : materials) ApplyMaterialAlpha(*material, value);
+                                   });
   } else if (auto curve = ResolveScalarAnimation(setting, 0)) {
     const auto playback = runtime->clocks->RegisterScalarAnimation(layer, *std::move(curve));
     for (const auto& material : materials) runtime->materials->RegisterMaterialAlphaAnimation(material, playback);

@@ -45,12 +45,14 @@ void BindAlpha(SceneRuntimeContext& runtime, const TextEntry& text) {
   const auto fade = [followers](float alpha) {
     for (const Material& material : *followers) SetMaterialAlpha(*material, alpha);
   };
-  if (FollowSetting<float>(runtime, text, "alpha", fade)) {
+  const nlohmann::json& setting = wpscene::Member(text.json, "alpha");
+  if (wpscene::SettingIsDriven(setting)) {
+    runtime.layers->BindNodeAlpha(name, ResolveFloatSetting(runtime, setting, name), fade);
     runtime.textCards->SetTextBackgroundAlphaBinding(name, [followers](const Material& fill, bool attach) {
       std::erase(*followers, fill);
       if (attach) followers->push_back(fill);
     });
-  } else if (auto curve = ResolveScalarAnimation(wpscene::Member(text.json, "alpha"), 0)) {
+  } else if (auto curve = ResolveScalarAnimation(setting, 0)) {
     const auto playback = runtime.clocks->RegisterScalarAnimation(name, *std::move(curve));
     for (const Material& material : text.materials)
       runtime.materials->RegisterMaterialAlphaAnimation(material, playback);
