@@ -123,6 +123,20 @@ const Change kChanges[] = {
       "for (const name of ['slider', 'scripted', 'text']) layer(name).alpha /= 2"},
      faded("0.4", "0.4"),
      "{}"},
+    {"ScriptsWithoutUpdate",
+     card(1, R"("origin": "40 45 0", "alpha": {"value": 1, "script": "export function init() { return 0.4; }"},
+       "color": {"value": "1 1 1", "script": "setTimeout(() => { thisLayer.color = '1 0.5 0'; });"})") +
+         "," + card(2, R"("origin": "80 45 0", "alpha": {"value": 1, "script": "thisObject.getAnimation().setFrame(9);",
+       "animation": {"c0": [{"frame": 0, "value": 0}, {"frame": 9, "value": 0.6}],
+                     "options": {"fps": 30, "length": 9, "mode": "single", "startpaused": true}}})") +
+         "," + card(3, R"("origin": "120 45 0", "effects": [{"file": "effects/wash.json", "passes": [
+       {"constantshadervalues": {"colour": {"value": "0 0 0", "script": "export function init() { return '0 0 1'; }"}}}]}])"),
+     "{}",
+     {},
+     card(1, R"("origin": "40 45 0", "alpha": 0.4, "color": "1 0.5 0")") + "," +
+         card(2, R"("origin": "80 45 0", "alpha": 0.6)") + "," + card(3, R"("origin": "120 45 0", "effects": [
+           {"file": "effects/wash.json", "passes": [{"constantshadervalues": {"colour": "0 0 1"}}]}])"),
+     "{}"},
     {"EffectConstant",
      washed(R"({"user": "colour", "value": "0 0 0"})", true),
      "{}",

@@ -9,6 +9,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/LiveValues.h"
 #include "Runtime/Settings/NodeTransformSettings.h"
+#include "Runtime/Settings/NodeVec3Animation.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
@@ -19,14 +20,23 @@
 namespace zadaradud {
 namespace {
 
+// A script beside keyframes can play and stop them.
+void SteerByScript(SceneRuntimeContext& runtime, const nlohmann::json& setting, std::size_t components,
+                   std::string_view layer, const std::shared_ptr<ScalarAnimationPlayback>& keyframes) {
+  if (setting.contains("script"))
+    runtime.values->Own(ResolveVectorSetting(runtime, setting, components, layer, keyframes));
+}
+
 void BindColour(SceneRuntimeContext& runtime, std::string_view layer, const nlohmann::json& setting,
                 const Vector3f& colour, const LayerMaterials& materials) {
   const std::string name(layer);
   if (wpscene::SettingIsDriven(setting))
     return runtime.materials->BindMaterialColor(name, materials, ResolveVec3Setting(runtime, setting, layer), true);
   if (setting.is_object()) {
-    if (auto animation = ResolveVec3Animation(runtime, layer, setting))
+    if (auto animation = ResolveVec3Animation(runtime, layer, setting)) {
+      SteerByScript(runtime, setting, 3, layer, animation->clock);
       return runtime.materials->RegisterMaterialColorAnimation(materials, std::move(animation));
+    }
   }
   // A script may still colour the layer, and then all of its materials follow.
   const bool scripted = setting.is_object() && setting.contains("script");
@@ -75,6 +85,7 @@ void RegisterAlphaSetting(SceneRuntimeContext* runtime, std::string_view layer, 
   } else if (auto curve = ResolveScalarAnimation(setting, 0)) {
     const auto playback = runtime->clocks->RegisterScalarAnimation(layer, *std::move(curve));
     for (const auto& material : materials) runtime->materials->RegisterMaterialAlphaAnimation(material, playback);
+    SteerByScript(*runtime, setting, 1, layer, playback);
   } else {
     runtime->layers->RegisterNodeAlpha(std::string(layer), materials, alpha);
   }

@@ -18,6 +18,7 @@
 #include "Scene/Scene.h"
 #include "Scene/Text/Fonts/SceneFonts.h"
 #include "Scene/Text/TextAlignment.h"
+#include "Scripting/ExportsFunction.h"
 #include "Scripting/IsSceneEventScript.h"
 
 namespace zadaradud {
@@ -71,9 +72,9 @@ bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
 
 void ResolveText(SceneRuntimeContext* runtime, TextEntry& text) {
   text.state.text = wpscene::SettingText(text.object.text);
-  const bool driven = wpscene::SettingIsDriven(text.object.text);
   std::string script;
   const bool scripted = wpscene::ReadText(text.object.text, "script", script) && !IsSceneEventScript(script);
+  const bool driven = wpscene::HasAnyOf(text.object.text, {"user"}) || ExportsFunction(script, "update");
   if (!runtime || !(driven || scripted)) return;
 
   nlohmann::json setting = text.object.text;

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "Scripting/ExportsFunction.h"
+#include "Scripting/IsSceneEventScript.h"
 #include "Utils/Log.h"
 
 namespace zadaradud::wpscene {
@@ -73,8 +74,11 @@ const json& UnwrapSetting(const json& value) { return value.is_object() ? Member
 
 bool SettingIsDriven(const json& setting) {
   if (HasAnyOf(setting, {"user"})) return true;
-  const json& script = Member(setting, "script");
-  return script.is_string() && ExportsFunction(script.get_ref<const std::string&>(), "update");
+  std::string script;
+  if (!ReadText(setting, "script", script)) return false;
+  // Without "update", a script may still give a value at the start, and change the layer when something happens. Beside
+  // keyframes it gives none.
+  return ExportsFunction(script, "update") || !(IsSceneEventScript(script) || setting.contains("animation"));
 }
 
 bool HasAnyOf(const json& value, std::initializer_list<std::string_view> members) {

@@ -31,7 +31,7 @@ const nlohmann::json::array_t& ListMember(const nlohmann::json& object, std::str
 // The plain value of a member; null for a setting without one.
 const nlohmann::json& UnwrapSetting(const nlohmann::json& value);
 
-// Whether a user property or a script that exports "update" keeps changing the value.
+// Whether a user property or a script gives the value.
 bool SettingIsDriven(const nlohmann::json& setting);
 
 // Whether the value is an object that has any of these members.
