@@ -48,7 +48,7 @@ void KeepChosenPictureUntinted(ParseContext& ctx, WPImageObject& object) {
 // Scripts may show an effect later that is hidden now.
 bool MayEverShow(const ParseContext& ctx, const WPImageEffect& effect) {
   if (effect.materials.empty()) return false;
-  return effect.visible || effect.visibleScripted || (ctx.getEffectUsed && !effect.visibleSetting.is_null());
+  return effect.visible || effect.visibleScripted || ctx.getEffectUsed;
 }
 
 bool MentionsCursor(const std::string& script) { return script.find("cursor") != std::string::npos; }
