@@ -138,6 +138,13 @@ TEST_F(NodeTransformSettingsTest, GivesAScriptTheKeyframesBesideIt) {
   EXPECT_EQ(clock->frame, 20);
   EXPECT_EQ(node->Rotation(), (Vector3f{4.5f, 0, 1}));
 
+  json played = angles;
+  played["script"] = "thisObject.getAnimation().play()";
+  context = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
+  Register({{"origin", 0}, {"scale", 1}, {"angles", played}}, true);
+  context->Tick(2);
+  EXPECT_EQ(node->Rotation(), (Vector3f{4.5f, 0, 1})) << "a script without \"update\" leaves the layer to them";
+
   // They don't keep a scene awake that has no scripts to play them.
   context = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
   Register({{"origin", 0}, {"scale", 1}, {"angles", angles}}, false);
