@@ -90,9 +90,10 @@ const std::string kRunners = R"({"id": 1, "name": "bare", "image": "models/runne
 const std::string kGroups = R"({"id": 1, "name": "left", "origin": "40 30 0", "angles": "0 0 0.4", "scale": "2 2 2"},
   {"id": 2, "name": "right", "origin": "120 60 0", "angles": "0 0 -1", "scale": "0.5 0.5 0.5"},)";
 const std::string kHung = kGroups + card(3, R"("name": "card", "parent": 1, "origin": "15 3 0", "angles": "0 0 0.2")");
-std::string faded(const std::string& slider, const std::string& scripted) {
+std::string faded(const std::string& slider, const std::string& scripted, const std::string& keyed) {
   return card(1, R"("name": "slider", "origin": "40 45 0", "alpha": )" + slider) + "," +
-         card(2, R"("name": "scripted", "origin": "80 45 0", "alpha": )" + scripted) +
+         card(2, R"("name": "scripted", "origin": "80 45 0", "alpha": )" + scripted) + "," +
+         card(4, R"("name": "keyed", "origin": "80 75 0", "alpha": )" + keyed) +
          R"(, {"id": 3, "name": "text", "text": "MMM", "pointsize": 8, "origin": "120 45 0", "alpha": )" + slider + "}";
 }
 
@@ -117,11 +118,14 @@ const Change kChanges[] = {
     {"Keep", kHung, "{}", {"layer('card').setParent('right', true)"}, kHung, "{}"},
     {"DrivenAlpha",
      faded(R"({"user": "fade", "value": 1})",
-           R"({"value": 1, "script": "export function update(value) { return value; }"})"),
+           R"({"value": 1, "script": "export function update(value) { return value; }"})",
+           R"({"value": 1, "animation": {"c0": [{"frame": 0, "value": 0}, {"frame": 9, "value": 1}],
+                                         "options": {"fps": 30, "length": 9, "startpaused": true}}})"),
      "{}",
-     {"for (const name of ['slider', 'scripted', 'text']) layer(name).alpha = 0.8",
-      "for (const name of ['slider', 'scripted', 'text']) layer(name).alpha /= 2"},
-     faded("0.4", "0.4"),
+     {"shared.all = ['slider', 'scripted', 'keyed', 'text'].map(layer); for (const each of shared.all) each.alpha = "
+      "0.8",
+      "for (const each of shared.all) each.alpha /= 2"},
+     faded("0.4", "0.4", "0.4"),
      "{}"},
     {"ScriptsWithoutUpdate",
      card(1, R"("origin": "40 45 0", "alpha": {"value": 1, "script": "export function init() { return 0.4; }"},

@@ -223,7 +223,7 @@ bool LayerTransforms::SetNodeColor(std::string_view name, const Vector3f& colour
 }
 
 void LayerTransforms::RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials,
-                                        float alpha) {
+                                        std::optional<float> alpha) {
   if (!name.empty() && !materials.empty()) nodeAlphaBindings_[std::move(name)] = {std::move(materials), alpha};
 }
 
@@ -249,7 +249,10 @@ void LayerTransforms::SetFollowsNodeAlpha(std::string_view name, const std::shar
 std::optional<float> LayerTransforms::NodeAlpha(std::string_view name) const {
   if (DynamicValue* const* const bound = Find(nodeAlphaValues_, name)) return (*bound)->getFloat();
   const NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
-  return binding ? std::optional(binding->alpha) : std::nullopt;
+  if (!binding || binding->alpha) return binding ? binding->alpha : std::nullopt;
+  const SceneMaterial* const material = binding->materials.empty() ? nullptr : binding->materials[0].get();
+  const ShaderValue* const shown = material ? Find(material->constants, "g_Alpha") : nullptr;
+  return shown ? (*shown)[0] : 1;
 }
 
 bool LayerTransforms::SetNodeAlpha(std::string_view name, float alpha) {
@@ -260,7 +263,7 @@ bool LayerTransforms::SetNodeAlpha(std::string_view name, float alpha) {
   NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
   if (!binding) return false;
   if (binding->alpha == alpha) return true;
-  binding->alpha = alpha;
+  if (binding->alpha) binding->alpha = alpha;
   for (const std::shared_ptr<SceneMaterial>& material : binding->materials)
     if (material) ApplyMaterialAlpha(*material, alpha);
   return true;

@@ -50,7 +50,9 @@ class LayerTransforms {
 
   Vector3f NodeColor(std::string_view name) const;
   bool SetNodeColor(std::string_view name, const Vector3f& colour);
-  void RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials, float alpha);
+  // Without an alpha, keyframes change it.
+  void RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials,
+                         std::optional<float> alpha);
   void RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha);
   // For an alpha that a user property or a script drives: gives it to `apply` now and after each change.
   void BindNodeAlpha(std::string name, std::unique_ptr<DynamicValue> value, std::function<void(float)> apply);
@@ -71,7 +73,7 @@ class LayerTransforms {
  private:
   struct NodeAlphaBinding {
     std::vector<std::shared_ptr<SceneMaterial>> materials;  // they follow the alpha
-    float alpha = 1;
+    std::optional<float> alpha;
   };
 
   SceneRuntimeContext& context_;

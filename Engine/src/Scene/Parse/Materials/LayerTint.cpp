@@ -85,6 +85,7 @@ void RegisterAlphaSetting(SceneRuntimeContext* runtime, std::string_view layer, 
   } else if (auto curve = ResolveScalarAnimation(setting, 0)) {
     const auto playback = runtime->clocks->RegisterScalarAnimation(layer, *std::move(curve));
     for (const auto& material : materials) runtime->materials->RegisterMaterialAlphaAnimation(material, playback);
+    runtime->layers->RegisterNodeAlpha(std::string(layer), materials, std::nullopt);
     SteerByScript(*runtime, setting, 1, layer, playback);
   } else {
     runtime->layers->RegisterNodeAlpha(std::string(layer), materials, alpha);
