@@ -114,6 +114,48 @@ TEST(AtRest, ALayerThatShowsALaterOneFollowsItsLastChange) {
   EXPECT_TRUE(eventually([&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; }));
 }
 
+// Texts are drawn anew in every frame, so the renderer cannot tell from its kept pictures that one has changed.
+TEST(AtRest, ALayerThatShowsALaterTextFollowsItsLastChange) {
+  WallpaperFolder wallpaper(64, 32);
+  wallpaper.properties = {{"words", {{"type", "textinput"}, {"value", " "}}},
+                          {"paint", {{"type", "color"}, {"value", "0 1 0"}}},
+                          {"strength", {{"type", "slider"}, {"min", 0}, {"max", 1}, {"value", 1}}}};
+  wallpaper.scene["general"]["clearcolor"] = "0 0 0";
+  wallpaper.addPicture("_rt_imageLayerComposite_2_a", 32, 32)["origin"] = "16 16 0";
+  wallpaper.scene["objects"].push_back({{"id", 2},
+                                        {"name", "Words"},
+                                        {"origin", "48 16 0"},
+                                        {"font", "systemfont_arial"},
+                                        {"pointsize", 6},
+                                        {"text", {{"value", " "}, {"user", "words"}}},
+                                        {"color", {{"value", "0 1 0"}, {"user", "paint"}}},
+                                        {"alpha", {{"value", 1}, {"user", "strength"}}}});
+  const PlainPlayer player({.project = wallpaper.project(), .width = 64, .height = 32, .rests = true});
+  const auto rests = [&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; };
+  const auto brightestCopied = [&] {
+    const Picture picture = player.shown();
+    std::vector<int> most(3);
+    for (int y = 0; y < 32; ++y)
+      for (int x = 0; x < 32; ++x)
+        for (int c = 0; c < 3; ++c) most[c] = std::max<int>(most[c], picture.at(x, y)[c]);
+    return most;
+  };
+  ASSERT_TRUE(eventually(rests));
+  const std::pair<const char*, std::vector<int>> changes[] = {
+      {R"({"words": "H"})", {0, 255, 0}},
+      {R"({"words": "H", "paint": "1 0 0"})", {255, 0, 0}},
+      {R"({"words": "H", "paint": "1 0 0", "strength": 0})", {0, 0, 0}},
+  };
+  std::uint64_t drawn = 0;
+  for (const auto& [choice, copied] : changes) {
+    drawn = player.counter(Word::framesDrawn);
+    tev_scene_zadaradud_set_property_string(player.scene, tev_property_project_property_preview_json(), choice);
+    EXPECT_TRUE(eventually([&] { return brightestCopied() == copied; })) << choice;
+    EXPECT_TRUE(eventually(rests)) << choice;
+  }
+  EXPECT_EQ(player.counter(Word::framesDrawn), drawn + 2) << "the change, and what follows it";
+}
+
 TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
   WallpaperFolder wallpaper(48, 32);
   Json& layer = wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16, 16);

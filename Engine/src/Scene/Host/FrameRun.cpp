@@ -38,6 +38,7 @@ void RenderHandler::frame() {
   if (framesStopped_) return counters.Add(RendererCounters::frameCommandsIgnored);
   counters.Add(RendererCounters::frameCommands);
   frameTimer.FrameBegin();
+  frameHadReason_ = frameTimer.FrameWasRequested() || (status_.demandReasons & ~kNothingShownYet) != 0;
   if (scene_ && graph_ && rendererReady()) runFrame();
   frameTimer.FrameEnd();
   refreshFrameDemand();
@@ -181,13 +182,18 @@ bool RenderHandler::buildRenderGraph(std::string& error) {
 
 std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
   if (!scene_ || !rendererReady() || !graph_) return kNotJudged;
-  if (!scene_->firstFramePresented || renderer_->MissedTheScreen() || renderer_->LagsBehind()) return kNothingShownYet;
+  if (!scene_->firstFramePresented) return kNothingShownYet;
   const std::uint32_t inputs = renderer_->ShaderUpdateDemandReasons();
   const IShaderValueUpdater* const uniforms = scene_->shaderValueUpdater.get();
-  return SceneDemandReasonsFromShaderInputs(inputs) |
-         (SceneShaderInputsUsePointer(inputs) && uniforms && uniforms->ParallaxUnderWay() ? kParallax : 0) |
-         (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
-         (scene_->particles && scene_->particles->Active() ? kParticles : 0);
+  const std::uint32_t reasons =
+      SceneDemandReasonsFromShaderInputs(inputs) |
+      (SceneShaderInputsUsePointer(inputs) && uniforms && uniforms->ParallaxUnderWay() ? kParallax : 0) |
+      (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
+      (scene_->particles && scene_->particles->Active() ? kParticles : 0);
+  // What the last frame changed may still have to reach the screen, or a layer that stands before it.
+  const bool unfinished = renderer_->MissedTheScreen() || renderer_->LagsBehind() ||
+                          (frameHadReason_ && (inputs & shader_input::kLaterPicture));
+  return reasons == 0 && unfinished ? kNothingShownYet : reasons;
 }
 
 void RenderHandler::refreshFrameDemand() {

@@ -148,6 +148,7 @@ class RenderHandler final : public looper::Handler {
   bool firstFrameReported_ = false;  // of a scene that never got to the screen
   bool presentedOnLayer_ = false;
   bool cursorWasInside_ = false;
+  bool frameHadReason_ = false;  // the last one came for more than to finish the one before
   bool userParallax_ = true;
 
   Presentation presentation_;

@@ -101,7 +101,7 @@ void FrameTimer::RequestFrame() {
 void FrameTimer::OnTick() {
   int none = 0;
   const bool fires = frame_ && outstanding_.compare_exchange_strong(none, 1);
-  if (fires) frame_requested_ = false;
+  if (fires) frame_was_requested_ = frame_requested_.exchange(false);
   if (frame_) skipped_tick_ = fires ? kNever : Clock::now();
   if (RendererCounters* counters = counters_) {
     counters->Add(RendererCounters::timerTicks);

@@ -51,6 +51,8 @@ class FrameTimer {
   void SetFrameDemand(FrameDemand demand);
   // One frame soon, even when idle.
   void RequestFrame();
+  // Whether somebody had requested the frame that is being drawn. Between FrameBegin and FrameEnd.
+  bool FrameWasRequested() const { return frame_was_requested_; }
 
   void FrameBegin(Clock::time_point now = Clock::now());
   void FrameEnd(Clock::time_point now = Clock::now());
@@ -93,6 +95,7 @@ class FrameTimer {
 
   std::atomic<bool> restarted_{true};
   std::atomic<bool> frame_requested_{false};
+  std::atomic<bool> frame_was_requested_{false};
   std::atomic<int> outstanding_{0};
   std::atomic<Clock::time_point> skipped_tick_{kNever};
 

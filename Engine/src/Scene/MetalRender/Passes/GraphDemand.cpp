@@ -1,6 +1,8 @@
 #include "Scene/MetalRender/Passes/GraphDemand.h"
 
 #include <algorithm>
+#include <string_view>
+#include <unordered_set>
 
 #include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"
@@ -36,6 +38,22 @@ bool DrawsParticles(const SceneMesh& mesh) {
   return vertices.GetOption("PRENDER_SPRITE") || vertices.GetOption("PRENDER_ROPE");
 }
 
+bool ShowsLaterPicture(const CompiledGraph& graph) {
+  std::unordered_set<std::string_view> drawn, awaited;
+  for (std::size_t step = 0; step < graph.passes.size(); ++step) {
+    const ScenePassDescription& pass = graph.passes[graph.passAt(step)];
+    if (!pass.enabled || pass.target.empty()) continue;
+    const auto read = [&](std::string_view name) {
+      if (name != pass.target && !drawn.contains(name)) awaited.insert(name);
+    };
+    read(pass.source);
+    for (const std::string& name : pass.textures) read(name);
+    if (awaited.contains(pass.target)) return true;
+    drawn.insert(pass.target);
+  }
+  return false;
+}
+
 }  // namespace
 
 std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared) {
@@ -65,6 +83,7 @@ std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& grap
     inputs |= DrawDemandReasons(scene, pass, graph.prepared[i]);
   }
   if (!draws && !onlyClears) inputs |= shader_input::kUnknown;
+  if (ShowsLaterPicture(graph)) inputs |= shader_input::kLaterPicture;
 
   // While layers change places, their composites are kept for that reason alone.
   for (const auto& [name, target] : scene.renderTargets) {
