@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <numbers>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "Platform/Gpu/TestValidation.h"
@@ -264,6 +265,17 @@ TEST(Flipbook, ShowsOnlyThePictureOfAPaddedTextureAndTurnsItsPages) {
     };
   };
   for (const std::size_t bright : {0, 2, 0}) EXPECT_TRUE(player.waitFor(pose(bright))) << bright;
+
+  // The same from a sheet that is stored with more than its picture.
+  const TemporaryFolder folder;
+  std::filesystem::copy(kRoot + "/Examples/flipbook", folder.path(), std::filesystem::copy_options::recursive);
+  std::string sheet = zadaradud::testing::ReadFile(folder.path() / "materials/runner.tex");
+  constexpr std::size_t kHeightOfPicture = 38;
+  ASSERT_EQ(std::exchange(sheet.at(kHeightOfPicture), 24), 32);
+  folder.Write("materials/runner.tex", sheet);
+  Player padded({.source = folder.path() / "project.json"});
+  ASSERT_EQ(padded.picture().width, 320);
+  for (const std::size_t bright : {0, 2}) EXPECT_TRUE(padded.waitFor(pose(bright))) << bright;
 }
 
 TEST(Flipbook, ShowsTheUsersPictureInPlaceOfASheet) {

@@ -24,7 +24,11 @@ Vector2f UvExtent(ParseContext& ctx, const ImageLayer& layer) {
   const std::vector<std::string>& textures = layer.material.textures;
   if (layer.object.nopadding || textures.empty() || textures[0].empty() || NamesRenderTarget(textures[0]))
     return {1, 1};
-  return TextureGeometryOf(TextureHeaderOf(ctx, textures[0])).scale;
+  const ImageHeader& header = TextureHeaderOf(ctx, textures[0]);
+  // A frame of a sheet is a share of all that is stored, and shown whole.
+  const bool playsSheet = header.isSpriteSheet && !header.sprite.frames.empty() &&
+                          std::ranges::find(layer.material.defines, "SPRITESHEET") != layer.material.defines.end();
+  return playsSheet ? Vector2f{1, 1} : TextureGeometryOf(header).scale;
 }
 
 bool HasBoundTransform(const json& object) {
