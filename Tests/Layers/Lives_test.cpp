@@ -73,8 +73,8 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
     log.Take();
     return allocatedMegabytes();
   };
-  // Now and then the driver takes or returns memory, as the pace of its threads has it. What a layer leaves behind shows
-  // in every step.
+  // Now and then the driver takes or returns memory, as the pace of its threads has it. What a layer leaves behind
+  // shows in every step.
   std::array<double, 9> steps;
   double before = afterAThousand();
   for (double& step : steps) {

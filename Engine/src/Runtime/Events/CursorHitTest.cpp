@@ -14,9 +14,9 @@
 #include "Runtime/Scripts/CursorListener.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
+#include "Scene/ResultCamera.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
-#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -48,13 +48,10 @@ std::optional<Vector2d> PointOfPerspectiveView(const SceneNode& node, const Vect
   return point ? std::optional(Vector2d{point->x(), point->y()}) : std::nullopt;
 }
 
-// A layer with effects is drawn flat into its chain, and the result perhaps by a camera that sees depth.
+// Where the result of effects is seen in depth, that view decides.
 const SceneCamera* ShownBy(const Scene& scene, const std::string& cameraName) {
-  const SceneCamera* const own = scene.FindCamera(cameraName);
-  if (!own || !own->effectLayer) return own;
-  const std::string& last = own->effectLayer->finalCamera;
-  const SceneCamera* const shows = last.empty() ? scene.mainCamera : scene.FindCamera(last);
-  return shows && shows->projection.perspective ? shows : own;
+  const SceneCamera* const result = ResultCamera(scene, cameraName);
+  return result && result->projection.perspective ? result : scene.FindCamera(cameraName);
 }
 
 std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const CursorLayerPoint& at,

@@ -13,7 +13,6 @@
 #include "Runtime/Settings/SettingClocks.h"
 #include "Runtime/Settings/SettingReaders.h"
 #include "Runtime/Settings/SettingValues.h"
-#include "Scripting/ExportsFunction.h"
 
 namespace zadaradud {
 
@@ -61,14 +60,6 @@ std::optional<Vec3Timeline> ReadVec3Timeline(const json& setting) {
   if (timeline.firstAnimated == timeline.lanes.size()) return std::nullopt;
   timeline.parentKey = ReadParentKey(*animation);
   return timeline;
-}
-
-// Without "update", a script leaves the layer to the keyframes beside it, which it may play.
-bool IsComputed(const json& setting) {
-  if (setting.contains("user")) return true;
-  const auto script = setting.find("script");
-  return script != setting.end() && script->is_string() &&
-         ExportsFunction(script->get_ref<const std::string&>(), "update");
 }
 
 // What drives the clock of a timeline: its first curve, at least as long as what it has to play.
@@ -131,6 +122,7 @@ void RegisterNodeTransformSettings(SceneRuntimeContext& context, SceneNode* node
   Timelines timelines;
   for (std::size_t i = 0; i < transformCount; ++i) {
     live[i] = settings[i]->contains("script") || settings[i]->contains("user");
+    // A script without "update" leaves the layer to the keyframes beside it, which it may play.
     if (!IsComputed(*settings[i]) && readTimelines) timelines[i] = ReadVec3Timeline(*settings[i]);
   }
   const std::array<Playback, transformCount> clocks = RegisterClocks(context, name, timelines);

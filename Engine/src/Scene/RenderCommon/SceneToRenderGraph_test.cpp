@@ -214,7 +214,8 @@ TEST_F(SceneToRenderGraphTest, APictureOfOnePartIsCopiedIntoItsComposite) {
   EXPECT_EQ(drawn(), (Blends{{"_rt_imageLayerComposite_3", true}, {"_rt_default", true}}));
 }
 
-// What a layer shows of its background must not be seen a second time, unchanged, through its half transparent children.
+// What a layer shows of its background must not be seen a second time, unchanged, through its half transparent
+// children.
 TEST_F(SceneToRenderGraphTest, ChildrenOfALayerThatCopiesItsBackgroundLeaveItOpaque) {
   const auto water = add("water", 1);
   addEffect(*water);

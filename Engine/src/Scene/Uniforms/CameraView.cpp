@@ -3,6 +3,7 @@
 #include "Scene/ProjectionOf.h"
 
 namespace zadaradud {
+
 const SceneCamera& ViewerOf(const SceneCamera& camera, const Scene& scene) {
   const SceneReflection& mirror = scene.reflection;
   // A light's camera has no place of its own, and a composition's stands wherever the composition does.

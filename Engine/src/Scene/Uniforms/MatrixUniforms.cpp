@@ -2,12 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <string>
 
 #include "Scene/ProjectionOf.h"
+#include "Scene/ResultCamera.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
-#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Uniforms/UniformFrame.h"
 #include "Scene/Uniforms/UniformGroups.h"
@@ -86,10 +85,8 @@ void SendPlaceForLighting(const UniformDraw& draw, const Matrix4d& rest) {
 // The camera that tells effects where their layer lies on the screen: a fullscreen layer has its own. Layers with
 // perspective keep the scene's, since their cards stand for places on the flat canvas.
 const SceneCamera& ShownBy(const Scene& scene, const SceneNode& layer) {
-  const SceneCamera* const own = layer.camera.empty() ? nullptr : scene.FindCamera(layer.camera);
-  const std::string* const last = own && own->effectLayer ? &own->effectLayer->finalCamera : nullptr;
-  const SceneCamera* const shows = last && !last->empty() ? scene.FindCamera(*last) : nullptr;
-  return shows && !shows->projection.perspective ? *shows : *scene.mainCamera;
+  const SceneCamera* const result = ResultCamera(scene, layer.camera);
+  return result && !result->projection.perspective ? *result : *scene.mainCamera;
 }
 
 // Of all the views that a shader may draw at once, we have one.

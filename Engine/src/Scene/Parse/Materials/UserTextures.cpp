@@ -28,9 +28,10 @@ std::optional<std::string> ChosenTexture(std::string_view property, const Proper
   const auto value = properties.find(std::string(property));
   if (value == properties.end() || value->second.kind != RuntimeScalarValue::Kind::Text) return std::nullopt;
   const std::string chosen = value->second.asString();
-  if (!chosen.starts_with('/')) return TexturePropertyTextureName(chosen);
+  std::optional<std::string> name = TexturePropertyTextureName(chosen);
+  if (!chosen.starts_with('/')) return name;
   std::string reason = "it cannot be read";
-  if (CanBeShown(chosen, reason)) return chosen;
+  if (name && CanBeShown(*name, reason)) return name;
   ZLOG_ERROR("the wallpaper shows its own picture in place of \"%s\": %s", chosen.c_str(), reason.c_str());
   return std::nullopt;
 }

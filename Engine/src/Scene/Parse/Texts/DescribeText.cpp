@@ -5,6 +5,7 @@
 
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Settings/SettingReaders.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
@@ -18,7 +19,6 @@
 #include "Scene/Scene.h"
 #include "Scene/Text/Fonts/SceneFonts.h"
 #include "Scene/Text/TextAlignment.h"
-#include "Scripting/ExportsFunction.h"
 #include "Scripting/IsSceneEventScript.h"
 
 namespace zadaradud {
@@ -74,7 +74,7 @@ void ResolveText(SceneRuntimeContext* runtime, TextEntry& text) {
   text.state.text = wpscene::SettingText(text.object.text);
   std::string script;
   const bool scripted = wpscene::ReadText(text.object.text, "script", script) && !IsSceneEventScript(script);
-  const bool driven = wpscene::HasAnyOf(text.object.text, {"user"}) || ExportsFunction(script, "update");
+  const bool driven = IsComputed(text.object.text);
   if (!runtime || !(driven || scripted)) return;
 
   nlohmann::json setting = text.object.text;
