@@ -1,10 +1,13 @@
-// Plays wallpapers through the plain functions for stage.py, on a screen that nobody else sees. Each line of its input
+// Plays wallpapers through the plain functions for stagehand.py, on a screen that nobody else sees. Each line of its input
 // is a JSON command, and is answered by a line that tells how the wallpaper fares:
 //
 //   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "pan": Y, "cache": FOLDER,
 //    "choices": {...}}
 //   {"preview": {...}}   changes properties without a load
+//   {"save": {...}}      changes them for good, which loads the wallpaper anew
 //   {"pointer": [X, Y]}  moves it; in the unit square of the screen
+//   {"button": HELD}     presses the first button, or lets go of it
+//   {"mirror": YES}      shows the picture the other way round
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
 #include <chrono>
 #include <fstream>
@@ -51,8 +54,11 @@ void Look(const TestShow& show, const std::string& file) {
 json StateOf(const TestShow& show) {
   tev_scene_quality quality{};
   tev_scene_zadaradud_quality_in_force(show.scene, &quality);
+  tev_surface_health health{};
+  tev_scene_zadaradud_surface_health(show.scene, &health);
   const std::lock_guard lock(logMutex);
-  return {{"rests", tev_scene_zadaradud_update_mode(show.scene) == 1},
+  return {{"frames", health.framesDrawn},
+          {"rests", tev_scene_zadaradud_update_mode(show.scene) == 1},
           {"samples", quality.msaa},
           {"shadows", quality.shadows},
           {"volumetrics", quality.volumetrics},
@@ -80,8 +86,16 @@ int main() {
     if (command.contains("preview"))
       tev_scene_zadaradud_set_property_string(show->scene, tev_property_project_property_preview_json(),
                                               command["preview"].dump().c_str());
-    if (command.contains("pointer"))
+    if (command.contains("save"))
+      tev_scene_zadaradud_set_property_string(show->scene, tev_property_project_property_override_json(),
+                                              command["save"].dump().c_str());
+    if (command.contains("pointer")) {
+      tev_scene_zadaradud_mouse_enter(show->scene, true);
       tev_scene_zadaradud_mouse_input(show->scene, command["pointer"][0], command["pointer"][1]);
+    }
+    if (command.contains("button")) tev_scene_zadaradud_mouse_button(show->scene, 0, command["button"]);
+    if (command.contains("mirror"))
+      tev_scene_zadaradud_set_property_bool(show->scene, tev_property_horizontal_flip(), command["mirror"]);
     if (command.contains("look")) Look(*show, command["look"]);
     std::cout << StateOf(*show).dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
   }
