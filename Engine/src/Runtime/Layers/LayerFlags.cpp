@@ -16,10 +16,10 @@ namespace zadaradud {
 
 namespace {
 
-using Switch = bool ImageLayerFlags::*;
+using Flag = bool ImageLayerFlags::*;
 
-Switch FindSwitch(std::string_view flag) {
-  static constexpr std::pair<std::string_view, Switch> switches[] = {
+Flag FindSwitch(std::string_view flag) {
+  static constexpr std::pair<std::string_view, Flag> switches[] = {
       {"perspective", &ImageLayerFlags::perspective},
       {"copybackground", &ImageLayerFlags::copyBackground},
       {"nointerpolation", &ImageLayerFlags::noInterpolation},
@@ -27,7 +27,7 @@ Switch FindSwitch(std::string_view flag) {
       {"ledsource", &ImageLayerFlags::ledSource},
       {"castshadow", &ImageLayerFlags::castShadow},
   };
-  const auto found = std::ranges::find(switches, flag, &std::pair<std::string_view, Switch>::first);
+  const auto found = std::ranges::find(switches, flag, &std::pair<std::string_view, Flag>::first);
   return found == std::end(switches) ? nullptr : found->second;
 }
 
@@ -48,7 +48,7 @@ std::optional<double> LayerFlags::NodeLayerFlag(std::string_view name, std::stri
   if (!binding) return std::nullopt;
   if (flag == "brightness") return binding->flags.brightness;
   if (flag == "colorBlendMode") return binding->flags.colorBlendMode;
-  const Switch member = FindSwitch(flag);
+  const Flag member = FindSwitch(flag);
   return member ? std::optional(binding->flags.*member ? 1.0 : 0.0) : std::nullopt;
 }
 
@@ -71,7 +71,7 @@ bool LayerFlags::SetNodeLayerFlag(std::string_view name, std::string_view flag, 
     return true;
   }
 
-  const Switch member = FindSwitch(flag);
+  const Flag member = FindSwitch(flag);
   if (!member) return false;
   const bool on = value != 0 && !std::isnan(value);
   const bool changed = std::exchange(binding->flags.*member, on) != on;

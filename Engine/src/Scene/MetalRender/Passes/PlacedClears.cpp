@@ -2,16 +2,12 @@
 
 #include <algorithm>
 
+#include "Scene/MetalRender/Shortcuts/PassList.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
-
-bool Reads(const ScenePassDescription& pass, std::string_view name) {
-  if (pass.kind == MetalPassKind::Copy) return pass.source == name;
-  return std::ranges::find(pass.textures, name) != pass.textures.end();
-}
 
 // A clear of the scene's picture. One without a target when there is no picture.
 ScenePassDescription ClearOfOutput(const Scene& scene, std::string name) {

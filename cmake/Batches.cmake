@@ -1,0 +1,48 @@
+# For whole builds: zorvane_batches(target) compiles a target's files a folder at a time, because most of what a file
+# costs are headers that its neighbours read, too. A file that defines a name which an earlier one of its folder has as
+# well goes into the folder's next batch. A file that must stand alone says SKIP_UNITY_BUILD_INCLUSION.
+option(ZORVANE_BATCHES "Compile whole folders at once" OFF)
+
+# The names that a file defines outside of classes and functions, found by their place at the start of a line.
+function(zorvane_names file result)
+  file(STRINGS ${file} lines REGEX "^[A-Za-z][^;]*[ *&][A-Za-z_0-9]+ *([({=[]|$)")
+  set(names "")
+  foreach(line IN LISTS lines)
+    if(NOT line MATCHES "^(namespace|using|TEST|return|else|case) *" AND
+        line MATCHES "^[^({=[]*[ *&]([A-Za-z_0-9]+) *([({=[]|$)")
+      list(APPEND names ${CMAKE_MATCH_1})
+    endif()
+  endforeach()
+  set(${result} ${names} PARENT_SCOPE)
+endfunction()
+
+function(zorvane_batches target)
+  if(NOT ZORVANE_BATCHES)
+    return()
+  endif()
+  get_target_property(files ${target} SOURCES)
+  foreach(file IN LISTS files)
+    cmake_path(GET file PARENT_PATH folder)
+    cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR})
+    string(MAKE_C_IDENTIFIER "${folder}" folder)
+    zorvane_names(${file} names)
+    set(number 0)
+    set(taken YES)
+    while(taken)
+      math(EXPR number "${number} + 1")
+      set(batch ${folder}_${number})
+      set(taken NO)
+      foreach(name IN LISTS names)
+        if(name IN_LIST names_${batch})
+          set(taken YES)
+          break()
+        endif()
+      endforeach()
+    endwhile()
+    list(APPEND names_${batch} ${names})
+    set_property(SOURCE ${file} PROPERTY UNITY_GROUP ${batch})
+  endforeach()
+  set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+  # The compiler takes everything that a batch includes for a header.
+  target_compile_options(${target} PRIVATE $<$<COMPILE_LANG_AND_ID:CXX,GNU>:-Wno-subobject-linkage>)
+endfunction()
