@@ -60,7 +60,10 @@ std::vector<Row> rows() {
       // Integers are cut off, not rounded, and keep their sign.
       {"return vec4(i % k, i % -k, k % i, u % 7);", {-1, -1, 3, 2}},
       {"int n = i; n *= 0.5; int m = p.y; return vec4(n, m, 0, 0);", {-3, -1, 0, 0}},
-      {"int n = i; n += 2.9; return n;", all(-5)},
+      {"int n = i; n += 2.9; int m = k; m -= 0.5; int r = i; r %= 2.5; return vec4(n, m, r, 0);", {-4, 2, -2, 0}},
+      {"struct Ray { vec2 way; float length; }; Ray ray; ray.length = 3; ray.way = p.xy * ray.length; return "
+       "ray.way.xyxy;",
+       {0.9f, -5.1f, 0.9f, -5.1f}},
       {"uint n = u; n = n >> 2 ^ 1; bool b = true; b &= n == 10u; return vec4(n, b, b | i, 0);", {10, 1, -7, 0}},
   };
 }
@@ -80,9 +83,9 @@ TEST(Dialect, ComesToTheNumbersThatCppComputes) {
                     "  gl_FragColor = result / 64 + 0.5;\n}\n");
   effect.set("p", {kP.begin(), kP.end()});
   effect.set("q", {kQ.begin(), kQ.end()});
-  effect.set_integers("i", {-7});
-  effect.set_integers("k", {3});
-  effect.set_integers("u", {44});
+  effect.set("i", {-7});
+  effect.set("k", {3});
+  effect.set("u", {44});
 
   const Picture drawn = effect.draw(uint32_t(table.size()), 1);
   for (uint32_t row = 0; row < table.size(); ++row)

@@ -65,22 +65,14 @@ Effect::Effect(gpu::Ref<gpu::Device> device, std::string_view vertex, std::strin
 }
 
 void Effect::set(std::string_view uniform, const std::vector<float>& values) {
-  write(uniform, values.data(), values.size());
-}
-
-void Effect::set_integers(std::string_view uniform, const std::vector<int>& values) {
-  write(uniform, values.data(), values.size());
-}
-
-void Effect::write(std::string_view uniform, const void* numbers, size_t count) {
   for (const auto& stage : stages_) {
     for (const auto& block : stage->reflection.uniform_blocks) {
       const auto member = std::ranges::find(block.members, uniform, &xlat::reflection::BlockMember::name);
       if (member == block.members.end()) continue;
-      const size_t elements = std::max(member->array_count, 1u), bytes = count / elements * 4;
+      const size_t elements = std::max(member->array_count, 1u), count = values.size() / elements;
       for (size_t i = 0; i < elements; ++i)
-        std::memcpy(&uniforms_.at(member->offset + i * member->array_stride),
-                    static_cast<const char*>(numbers) + i * bytes, bytes);
+        std::memcpy(&uniforms_.at(member->offset + i * member->array_stride), &values[i * count],
+                    count * sizeof(float));
       return;
     }
   }

@@ -34,9 +34,9 @@ class Effect {
   Effect(gpu::Ref<gpu::Device> device, std::string_view vertex, std::string_view fragment,
          std::vector<uint8_t> planar_slots = {});
 
-  // By the name in the uniform block; one number per component, elements of arrays one after another.
+  // By the name in the uniform block; one number per component, elements of arrays one after another. Like the engine,
+  // it writes floats whatever the member's type.
   void set(std::string_view uniform, const std::vector<float>& values);
-  void set_integers(std::string_view uniform, const std::vector<int>& values);
 
   // By the name in the legal text.
   void bind(const std::string& texture, gpu::Ref<gpu::Texture> content, const gpu::SamplerDesc& sampler = {});
@@ -52,7 +52,6 @@ class Effect {
     gpu::Ref<gpu::Texture> texture;
     gpu::Ref<gpu::Sampler> sampler;
   };
-  void write(std::string_view uniform, const void* numbers, size_t count);
   gpu::Ref<gpu::RenderPipeline> pipeline();
 
   gpu::Ref<gpu::Device> device_;

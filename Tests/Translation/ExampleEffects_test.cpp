@@ -139,7 +139,7 @@ TEST_F(ExampleEffects, CellsFetchTexelsByAnIntegerFromTheVertexStage) {
   cells.set("g_ModelViewProjectionMatrix", kIdentity);
   cells.set("g_Texture0Resolution", {64, 48, 64, 48});
   cells.set("g_Size", {8});
-  cells.set_integers("g_Every", {5});
+  cells.set("g_Every", {5});
   cells.bind("g_Texture0", painted(64, 48, coordinates));
   expect_drawn(cells, 64, 48, [](float u, float v) {
     const float x = u * 8, y = v * 6;

@@ -56,7 +56,7 @@ class NoisyEffect {
     const auto layout = std::ranges::find(known, member.name, &xlat::reflection::BlockMember::name);
     const size_t count = size_t(layout->element_count) * std::max(layout->array_count, 1u);
     if (member.is_integer) {
-      effect_.set_integers(member.name, std::vector<int>(count, ++integer_ % 4));
+      effect_.set(member.name, std::vector<float>(count, float(++integer_ % 4)));
       return;
     }
     std::vector<float>& numbers = values[member.name];

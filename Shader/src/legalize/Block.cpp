@@ -13,6 +13,7 @@ using dialect::ty::ScalarKind;
 using dialect::ty::Ty;
 using error::LegalizeError;
 using request::StageKind;
+using Conversion = ReadAs::Conversion;
 using Tag = Ty::Tag;
 
 std::string name_of(const UniformType& type) { return std::string(type.glsl_name().value_or("")); }
@@ -31,13 +32,13 @@ Result<Member, LegalizeError> member(std::string name, const UniformType& type, 
                 .type = type,
                 .count = count,
                 .is_plane = is_plane,
-                .read = AsStored{},
+                .read = {.type = name_of(type)},
                 .vertex_type = {},
                 .fragment_type = {}};
   if (type.is(Tag::Matrix)) {
     if (type.rows == 2) {
       member.block_type = "mat" + std::to_string(type.cols) + "x4";
-      member.read = MatrixConversion{name_of(type)};
+      member.read.conversion = Conversion::Constructor;
     }
     return member;
   }
@@ -48,10 +49,13 @@ Result<Member, LegalizeError> member(std::string name, const UniformType& type, 
       return LegalizeError::request("GlobalUniforms member `" + member.name + "` is an array of `" + name_of(type) +
                                     "`: boolean arrays cannot be laid out (declare integers)");
     member.block_type = name_of(type.with_kind(ScalarKind::Uint));
-    member.read = BoolAsUint{width};
-  } else if (count && width < 4) {
+    member.read.conversion = Conversion::NotZero;
+  } else if (type.is_integer()) {
+    member.read.conversion = Conversion::FloatBits;
+  }
+  if (count && width < 4) {
     member.block_type = name_of(Ty::Vector(type.kind, 4));
-    member.read = WidenedElements{name_of(type), std::string("xyz").substr(0, width), width == 1};
+    member.read.swizzle = std::string("xyz").substr(0, width);
   }
   return member;
 }

@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 #include <utility>
-#include <variant>
 #include <vector>
 
 #include "base/Result.h"
@@ -18,23 +17,21 @@ namespace xlat::legalize::block {
 
 using uniforms::UniformType;
 
-// How code that was written for the declared type reads the member, where the block holds another one.
-struct AsStored {};
-// An array whose elements have four components each: std140 gives them that room anyway, and so every host agrees on
-// where an element lies.
-struct WidenedElements {
-  std::string element;  // the declared type
-  std::string swizzle;  // "x", "xy" or "xyz"
-  bool is_scalar = false;
+// How code that was written for the declared type reads the member, or each element of an array.
+struct ReadAs {
+  enum class Conversion : std::uint8_t {
+    None,
+    NotZero,      // a bool, which the block holds as a uint
+    Constructor,  // of the type: a matrix of two rows, which the block holds with four
+    FloatBits,    // an integer, which the block holds as one: the host writes floats into every member
+  };
+
+  std::string type;  // the declared one, without the array's size
+  Conversion conversion = Conversion::None;
+  // Of elements with less than four components: "x", "xy" or "xyz". The block holds them with four, as std140 gives
+  // them that room anyway, and so every host agrees on where an element lies.
+  std::string swizzle;
 };
-struct BoolAsUint {
-  std::uint8_t components = 1;
-};
-// A matrix of two rows, which the block holds with four.
-struct MatrixConversion {
-  std::string type;  // the declared one
-};
-using ReadAs = std::variant<AsStored, WidenedElements, BoolAsUint, MatrixConversion>;
 
 struct Member {
   std::string name;

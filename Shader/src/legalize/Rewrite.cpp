@@ -12,9 +12,7 @@ namespace xlat::legalize::rewrite {
 namespace {
 
 using namespace dialect::ast;  // this file speaks of little else
-using block::BoolAsUint;
-using block::MatrixConversion;
-using block::WidenedElements;
+using block::ReadAs;
 using error::LegalizeError;
 using lexer::Operator;
 
@@ -42,10 +40,27 @@ Expr array_of(const std::string& element, std::vector<Expr> values, Span at) {
   return {ExprKind::Call{{Callee::Ctor{std::move(type)}}, std::move(values)}, at.start, at.end};
 }
 
-// `T(value)`, in parentheses so that an index or a member may follow.
-Expr converted(const std::string& type, Expr value) {
+// What the author declared, made of what the block holds. An index or a member may follow.
+Expr as_declared(const ReadAs& read, Expr value) {
   const Span at{value.start, value.end};
-  return Expr::paren(Expr::ctor(type, list(std::move(value)), at.start, at.end));
+  if (!read.swizzle.empty()) value = Expr::member(std::move(value), read.swizzle);
+  switch (read.conversion) {
+    case ReadAs::Conversion::None:
+      return value;
+    case ReadAs::Conversion::NotZero: {
+      Expr zero = Expr::number("0u", at.start, at.end);
+      if (read.type == "bool") return Expr::paren(Expr::binary(Operator::NotEqual, std::move(value), std::move(zero)));
+      zero = Expr::ctor("uvec" + read.type.substr(read.type.size() - 1), list(std::move(zero)), at.start, at.end);
+      return Expr::call("notEqual", list(std::move(value), std::move(zero)), at.start, at.end);
+    }
+    case ReadAs::Conversion::FloatBits:
+      value = Expr::call(read.type.starts_with('u') ? "uintBitsToFloat" : "intBitsToFloat", list(std::move(value)),
+                         at.start, at.end);
+      break;
+    case ReadAs::Conversion::Constructor:
+      break;
+  }
+  return Expr::paren(Expr::ctor(read.type, list(std::move(value)), at.start, at.end));
 }
 
 class Rewriter {
@@ -199,32 +214,15 @@ class Rewriter {
 
   // The whole uniform.
   void read(Expr& name, const Uniform& uniform) {
-    const Span at{name.start, name.end};
-    if (const auto* widened = std::get_if<WidenedElements>(&uniform.read)) {
-      read_elements(name, *uniform.count, widened->element,
-                    [&](Expr element) { return Expr::member(std::move(element), widened->swizzle); });
-    } else if (const auto* matrix = std::get_if<MatrixConversion>(&uniform.read)) {
-      if (!uniform.count) {
-        name = converted(matrix->type, std::move(name));
-        return;
-      }
-      read_elements(name, *uniform.count, matrix->type,
-                    [&](Expr element) { return Expr::ctor(matrix->type, list(std::move(element)), at.start, at.end); });
-    } else if (const auto* boolean = std::get_if<BoolAsUint>(&uniform.read)) {
-      Expr zero = Expr::number("0u", at.start, at.end);
-      if (boolean->components == 1) {
-        name = Expr::paren(Expr::binary(Operator::NotEqual, std::move(name), std::move(zero)));
-      } else {
-        zero = Expr::ctor("uvec" + std::to_string(boolean->components), list(std::move(zero)), at.start, at.end);
-        name = Expr::call("notEqual", list(std::move(name), std::move(zero)), at.start, at.end);
-      }
-    } else if (!uniform.narrowing.empty()) {
+    if (!uniform.narrowing.empty())
       name = Expr::paren(Expr::member(std::move(name), uniform.narrowing));
-    }
+    else if (!uniform.count)
+      name = as_declared(uniform.read, std::move(name));
+    else if (uniform.read.conversion != ReadAs::Conversion::None || !uniform.read.swizzle.empty())
+      read_elements(name, *uniform.count, uniform.read);
   }
 
-  template <class Element>
-  void read_elements(Expr& name, std::uint32_t count, const std::string& type, Element element) {
+  void read_elements(Expr& name, std::uint32_t count, const ReadAs& read) {
     const Span at{name.start, name.end};
     const std::string& array = name.as<ExprKind::Ident>()->text;
     if (count > kMostElements) {
@@ -246,9 +244,10 @@ class Rewriter {
     std::vector<Expr> values;
     values.reserve(count);
     for (std::uint32_t i = 0; i < count; ++i)
-      values.push_back(element(
+      values.push_back(as_declared(
+          read,
           Expr(ExprKind::Index{Expr(name), Expr::number(std::to_string(i), at.start, at.end)}, at.start, at.end)));
-    name = array_of(type, std::move(values), at);
+    name = array_of(read.type, std::move(values), at);
   }
 
   // Reads that need no copy of the whole array. Answers whether it has dealt with the expression.
@@ -260,7 +259,9 @@ class Rewriter {
     }
     if (auto* member = expr.as<ExprKind::Member>()) {  // the element's own member, which the wider one has as well
       auto* index = peeled(*member->base).as<ExprKind::Index>();
-      if (!index || !widened(*index->base)) return false;
+      const Uniform* vectors = index ? array(*index->base) : nullptr;
+      if (!vectors || vectors->read.swizzle.empty() || vectors->read.conversion != ReadAs::Conversion::None)
+        return false;
       this->expr(*index->index);
       return true;
     }
@@ -268,31 +269,22 @@ class Rewriter {
     if (!index) return false;
 
     if (auto* inner = peeled(*index->base).as<ExprKind::Index>()) {  // `numbers[i][0]` is the number itself
-      const auto* elements = widened(*inner->base);
-      if (!elements || !elements->is_scalar) return false;
-      this->expr(*inner->index);
+      const Uniform* numbers = array(*inner->base);
+      if (!numbers || numbers->read.swizzle != "x") return false;
       Expr element = std::move(peeled(*index->base));
-      expr = Expr::member(std::move(element), elements->swizzle);
-      return true;
+      expr = std::move(element);
+      return array_read(expr);
     }
     const Uniform* uniform = array(*index->base);
     if (!uniform) return false;
     this->expr(*index->index);
-    if (const auto* elements = std::get_if<WidenedElements>(&uniform->read))
-      expr = Expr::member(std::move(expr), elements->swizzle);
-    else if (const auto* matrix = std::get_if<MatrixConversion>(&uniform->read))
-      expr = converted(matrix->type, std::move(expr));
+    expr = as_declared(uniform->read, std::move(expr));
     return true;
   }
 
   const Uniform* array(Expr& expr) {
     const Uniform* uniform = global<Uniform>(peeled(expr));
     return uniform && uniform->count ? uniform : nullptr;
-  }
-
-  const WidenedElements* widened(Expr& expr) {
-    const Uniform* uniform = array(expr);
-    return uniform ? std::get_if<WidenedElements>(&uniform->read) : nullptr;
   }
 
   // A call that samples a texture of the stage. Answers whether it was one.

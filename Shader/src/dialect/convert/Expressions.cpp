@@ -42,6 +42,10 @@ Ty number(std::string& text) {
 // The operator without its `=`, for the assignments that may have to be written out.
 std::optional<Operator> operation_of(Operator assignment) {
   switch (assignment) {
+    case Operator::AddAssign:
+      return Operator::Add;
+    case Operator::SubAssign:
+      return Operator::Sub;
     case Operator::MulAssign:
       return Operator::Mul;
     case Operator::DivAssign:
@@ -62,15 +66,11 @@ std::optional<Operator> operation_of(Operator assignment) {
 // The kind of number in which `target op value` must be computed, when GLSL lacks the operation for the target's own or
 // would convert the value first: an int times a half is not an int times zero.
 std::optional<ScalarKind> computed_kind(Operator operation, const Ty& target, const Ty& value) {
-  switch (operation) {
-    case Operator::Mul:
-    case Operator::Div:
-      return target.is_integer() && value.is_float() ? std::optional(ScalarKind::Float) : std::nullopt;
-    case Operator::Mod:
-      return target.is_float() ? std::optional(ScalarKind::Float) : std::nullopt;
-    default:  // of bits
-      return target.kind == ScalarKind::Bool ? std::optional(ScalarKind::Int) : std::nullopt;
-  }
+  if (operation.precedence() != lexer::Precedence::Additive &&
+      operation.precedence() != lexer::Precedence::Multiplicative)
+    return target.kind == ScalarKind::Bool ? std::optional(ScalarKind::Int) : std::nullopt;  // of bits
+  const bool is_real = target.is_integer() ? value.is_float() : target.is_float() && operation == Operator::Mod;
+  return is_real ? std::optional(ScalarKind::Float) : std::nullopt;
 }
 
 }  // namespace

@@ -65,7 +65,10 @@ std::string Names::emit_name(std::string_view name) {
   return is_reserved(name) || builtins::is_glsl_function(name) ? renamed(name) : std::string(name);
 }
 
-std::string Names::emit_field(std::string_view name) { return is_reserved(name) ? renamed(name) : std::string(name); }
+// GLSL takes `x.length` for the beginning of a call, whatever `x` is.
+std::string Names::emit_field(std::string_view name) {
+  return is_reserved(name) || name == "length" ? renamed(name) : std::string(name);
+}
 
 std::string Names::renamed(std::string_view name) {
   if (const auto known = emitted_.find(name); known != emitted_.end()) return known->second;

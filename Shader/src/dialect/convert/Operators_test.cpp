@@ -150,7 +150,7 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"f += i", "f += i", "float"},
       {"f += b", "f += float(b)", "float"},
       {"f += b3", "f += float(b3.x)", "float"},
-      {"i += 1.5", "i += int(1.5)", "int"},
+      {"i += 1.5", "i = int(float(i) + 1.5)", "int"},
       {"i |= u", "i |= int(u)", "int"},
       {"i |= b", "i |= int(b)", "int"},
       {"b &= f > 1", "b = ((int(b) & int(f > 1.0)) != 0)", "bool"},
@@ -161,7 +161,7 @@ TEST(Operators, WriteOutWhatTheDialectConvertsSilently) {
       {"i3 /= f3", "i3 = ivec3(vec3(i3) / f3)", "ivec3"},
       {"f %= i", "f = _zv_fmod(f, float(i))", "float"},
       {"f3 %= 0.5", "f3 = _zv_fmod(f3, vec3(0.5))", "vec3"},
-      {"i %= 2.0", "i %= int(2.0)", "int"},
+      {"i %= 2.0", "i = int(_zv_fmod(float(i), 2.0))", "int"},
 
       {"(float3)f", "vec3(f)", "vec3"},
       {"(float2)f4", "vec2(f4)", "vec2"},
