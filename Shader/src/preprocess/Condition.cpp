@@ -225,7 +225,16 @@ class Parser {
     if (!macros_.has(name)) return std::int64_t{0};
     const std::string_view text = trimmed_value(macros_, name);
     if (const auto number = plain_number(text)) return std::visit([](auto n) -> Value { return n; }, *number);
-    return !text.empty();
+    return is_on(text);
+  }
+
+  // Whether a macro with this text counts as switched on: anything does but zero, also in brackets or by another name.
+  bool is_on(std::string_view text) const {
+    for (std::size_t links = 0; is_name(text) && macros_.has(text) && links < kChainLimit; ++links)
+      text = trimmed_value(macros_, text);
+    const bool in_brackets = text.starts_with('(') && text.ends_with(')');
+    const auto number = plain_number(in_brackets ? trim(text.substr(1, text.size() - 2)) : text);
+    return number ? std::visit([](auto n) { return n != 0; }, *number) : !text.empty();
   }
 
   // The number behind the operand. A macro whose value is another macro's name stands for that macro's number.

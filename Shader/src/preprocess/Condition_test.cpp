@@ -7,9 +7,25 @@ namespace {
 
 MacroTable macros() {
   MacroTable table;
-  const std::pair<const char*, const char*> values[] = {
-      {"A", "2"},   {"B", " 1.5 "}, {"C", "1.5f"}, {"D", "E"},      {"E", "3"},     {"P", "Q"},          {"Q", "P"},
-      {"Y", "yes"}, {"EMPTY", ""},  {"NEG", "-4"}, {"ZERO", "0.0"}, {"PLUS", "+5"}, {"TWO_SIGNS", "+-5"}};
+  const std::pair<const char*, const char*> values[] = {{"A", "2"},
+                                                        {"B", " 1.5 "},
+                                                        {"C", "1.5f"},
+                                                        {"D", "E"},
+                                                        {"E", "3"},
+                                                        {"P", "Q"},
+                                                        {"Q", "P"},
+                                                        {"Y", "yes"},
+                                                        {"EMPTY", ""},
+                                                        {"NEG", "-4"},
+                                                        {"ZERO", "0.0"},
+                                                        {"PLUS", "+5"},
+                                                        {"TWO_SIGNS", "+-5"},
+                                                        {"OFF", "(0)"},
+                                                        {"ON", "( 2 )"},
+                                                        {"OFF_TOO", "OFF"},
+                                                        {"NAMES_ZERO", "ZERO"},
+                                                        {"OPEN", "("},
+                                                        {"SUM", "(0 + 0)"}};
   for (const auto& [name, value] : values) table.set(name, value);
   for (int i = 0; i < 17; ++i) table.set("L" + std::to_string(i), i == 16 ? "7" : "L" + std::to_string(i + 1));
   table.set("LONG", "L0");
@@ -24,28 +40,14 @@ std::string outcome(const std::string& text) {
 }
 
 TEST(Condition, ValuesAndOperators) {
-  const char* const holds[] = {"1",
-                               "007",
-                               "1 || x",
-                               "A == 2",
-                               "B > 1",
-                               "C",
-                               "D == 3",
-                               "UNDEFINED == 0",
-                               "X == 0;",
-                               "!EMPTY",
-                               "NEG < 0 && PLUS == 5",
-                               "!ZERO",
-                               "(A > 1) == 1",
-                               "1 < 2 < 3",
-                               "3 > 2 == 1",
-                               "L0 == 7",
-                               "9223372036854775807",
-                               "0 || 0 || A",
-                               "TWO_SIGNS",
-                               "!!A && (0 || 1)"};
+  const char* const holds[] = {"1", "007", "1 || x", "A == 2", "B > 1", "C", "D == 3", "UNDEFINED == 0", "X == 0;",
+                               "!EMPTY", "NEG < 0 && PLUS == 5", "!ZERO", "(A > 1) == 1", "1 < 2 < 3", "3 > 2 == 1",
+                               "L0 == 7", "9223372036854775807", "0 || 0 || A", "TWO_SIGNS", "!!A && (0 || 1)",
+                               // Only a number in brackets and another macro's name are worked out.
+                               "ON && Y && P && OPEN && SUM"};
   for (const char* text : holds) EXPECT_EQ(outcome(text), "true") << text;
-  const char* const fails[] = {"0", "x", "EMPTY", "A && 0", "3 > 2 > 1", "!C", "A != 2", "NEG >= 0"};
+  const char* const fails[] = {"OFF",    "OFF_TOO",   "NAMES_ZERO", "0",      "x",       "EMPTY",
+                               "A && 0", "3 > 2 > 1", "!C",         "A != 2", "NEG >= 0"};
   for (const char* text : fails) EXPECT_EQ(outcome(text), "false") << text;
 }
 
@@ -65,6 +67,7 @@ TEST(Condition, SaysWhyATextIsNone) {
       {"1 007", "unexpected `7` after the expression"},
       {"(C) == 1", "a value that is not a number cannot be compared"},
       {"C == 1", "`C` is not a number and cannot be compared"},
+      {"ON > 1", "`ON` is not a number and cannot be compared"},
       {"EMPTY == 1", "`EMPTY` is not a number and cannot be compared"},
       {"Y == 1", "`yes` (the value of `Y`) is not defined, so `Y` cannot be compared"},
       {"P == 1", "the macro chain from `P` loops back to `P`"},
