@@ -159,9 +159,9 @@ ProgramRef RestoreOrTranslate(const ProgramSources& sources, const TranslatorCom
 std::shared_ptr<const shader::TranslatorShaderOutput> CompileProgramTranslator(const ProgramSources& sources,
                                                                                const TranslatorCompileEnv& env,
                                                                                std::string& error) {
-  const std::string name(sources.shaderName);
   if (sources.planeSlot && *sources.planeSlot >= sources.textures.size()) {
-    ZLOG_ERROR("shader '%s': no texture slot %u to sample as planes", name.c_str(), *sources.planeSlot);
+    ZLOG_ERROR("shader '%s': no texture slot %u to sample as planes", std::string(sources.shaderName).c_str(),
+               *sources.planeSlot);
     error = "the shader cannot sample the video as planes";
     return nullptr;
   }
@@ -173,10 +173,7 @@ std::shared_ptr<const shader::TranslatorShaderOutput> CompileProgramTranslator(c
   } catch (const std::exception& fault) {
     error = fault.what();
   }
-  if (!program) {
-    ZLOG_ERROR("shader '%s' failed to compile: %s", name.c_str(), error.c_str());
-    return nullptr;
-  }
+  if (!program) return nullptr;
 
   if (env.record)
     for (const auto& [include, text] : program->includes) env.record->insert_or_assign(include, text);

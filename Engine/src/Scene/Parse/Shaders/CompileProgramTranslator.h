@@ -22,7 +22,7 @@ struct ProgramSources {
   std::optional<std::uint32_t> planeSlot;  // the texture that is a video in two planes
 };
 
-// Null when that failed: `error` then says why, and it was logged. Nothing else has changed in that case.
+// Null when that failed: `error` then says why, and nothing else has changed.
 //
 // Programs are kept for later when the environment has a file system mounted under the name "cache".
 std::shared_ptr<const shader::TranslatorShaderOutput> CompileProgramTranslator(const ProgramSources& sources,

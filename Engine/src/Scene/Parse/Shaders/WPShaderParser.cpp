@@ -35,10 +35,15 @@ std::shared_ptr<const shader::TranslatorShaderOutput> WPShaderParser::CompileToM
   std::string error;
   auto output = CompileProgramTranslator({sceneId, shaderName, units, info, textures, planeSlot},
                                          {.vfs = &vfs, .record = includes}, error);
-  if (!output || output->stages.size() == units.size()) return output;
-  ZLOG_ERROR("Translator shader returned %zu metal stages for %zu units in '%s'", output->stages.size(), units.size(),
-             std::string(shaderName).c_str());
-  return nullptr;
+  const std::string name(shaderName);
+  if (!output) {
+    ZLOG_ERROR("shader '%s' failed to compile: %s", name.c_str(), error.c_str());
+  } else if (output->stages.size() != units.size()) {
+    ZLOG_ERROR("Translator shader returned %zu metal stages for %zu units in '%s'", output->stages.size(), units.size(),
+               name.c_str());
+    return nullptr;
+  }
+  return output;
 }
 
 bool WPShaderParser::CompileMslVariant(const SceneMetalVariantInputs& inputs, const std::string& cacheFolder,

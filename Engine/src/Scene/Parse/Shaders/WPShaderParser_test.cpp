@@ -173,6 +173,15 @@ TEST_F(WPShaderParserTest, VariantSamplesPlanesWithTheIncludesOfTheFirstCompile)
   EXPECT_EQ(textures(planes[1]), 2);
   EXPECT_EQ(CacheFiles().size(), 2u);
 
+  // A program that cannot do that still plays, so nobody needs to hear of it.
+  inputs.units[1].source =
+      "uniform sampler2D g_Texture0;\nvoid main() { gl_FragColor = texSample2DLod(g_Texture0, vec2(0.5, 0.5), 0.0); "
+      "}\n";
+  log_.Take();
+  EXPECT_FALSE(WPShaderParser::CompileMslVariant(inputs, "", planes, nullptr, &error));
+  EXPECT_THAT(error, ::testing::HasSubstr("a mip-level sample is not available"));
+  EXPECT_THAT(log_.Take(), ::testing::IsEmpty());
+
   inputs.planeSlot = 1;
   EXPECT_FALSE(WPShaderParser::CompileMslVariant(inputs, "", planes, nullptr, &error));
   EXPECT_EQ(error, "the shader cannot sample the video as planes");
