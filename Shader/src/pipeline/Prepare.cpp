@@ -48,6 +48,30 @@ void append(response::Metadata& all, response::Metadata more) {
   append(all.default_textures, std::move(more.default_textures));
 }
 
+void append(metadata::Annotations& all, metadata::Annotations more) {
+  append(all.metadata, std::move(more.metadata));
+  append(all.texture_combos, std::move(more.texture_combos));
+  append(all.certain_combos, std::move(more.certain_combos));
+  all.uniforms.merge(more.uniforms);
+}
+
+// Adds what only switched-off code declares. Where both speak of a setting or a uniform, the active code alone counts.
+response::Metadata with_inactive(metadata::Annotations active, response::Metadata offered) {
+  std::unordered_set<std::string> combos, settings;
+  for (const auto& combo : active.metadata.combos) combos.insert(names::lower_case(combo.name));
+  for (const auto& alias : active.metadata.aliases) settings.insert(alias.material);
+  const auto speaks_of = [&](const std::string& uniform) { return active.uniforms.contains(uniform); };
+
+  std::erase_if(offered.combos, [&](const auto& combo) { return combos.contains(names::lower_case(combo.name)); });
+  std::erase_if(offered.aliases,
+                [&](const auto& alias) { return settings.contains(alias.material) || speaks_of(alias.uniform); });
+  std::erase_if(offered.default_uniforms, [&](const auto& initial) { return speaks_of(initial.name); });
+  std::erase_if(offered.default_textures,
+                [&](const auto& initial) { return speaks_of(names::texture_name(initial.slot)); });
+  append(active.metadata, std::move(offered));
+  return std::move(active.metadata);
+}
+
 class Preparation {
  public:
   Preparation(const request::ValidRequest& request, source::IncludeSource& includes, bool define_glsl)
@@ -56,71 +80,82 @@ class Preparation {
   }
 
   Result<PreparedProgram, error::ShaderError> run() {
-    if (auto failure = read_annotations()) return *std::move(failure);
+    if (auto failure = read_all_branches()) return *std::move(failure);
     if (auto failure = read_active_code()) return *std::move(failure);
-    if (add_active_defaults())
-      if (auto failure = read_final_code()) return *std::move(failure);
     if (auto failure = lower_geometry()) return *std::move(failure);
     return std::move(program_);
   }
 
  private:
-  // Only the request's own combos decide here: every stage sees the same ones, whatever another one's comments say.
-  Failure read_annotations() {
-    for (const Source& source : sources_) {
-      auto stage = preprocess(source, request_.combos, true);
-      if (!stage) return std::move(stage.error());
-      Failure failure = with_items(source.kind, stage->text, true, [&](const auto& items) -> Failure {
-        auto all = metadata::extract(items, stage->text, request_.textures, metadata::Scope::Everything);
-        if (!all) return all.error().into_shader_error();
-        const auto textures = metadata::extract(items, stage->text, request_.textures, metadata::Scope::TexturesOnly);
-        if (!textures) return textures.error().into_shader_error();
-        for (const response::ComboEntry& combo : textures->combos) add_if_absent(combo);
-        append(program_.metadata, *std::move(all));
-        return std::nullopt;
-      });
-      if (failure) return failure;
-    }
+  // What the shader offers under any settings, and the combos that are in force whatever the active code says.
+  Failure read_all_branches() {
+    auto found = read(true);
+    if (!found) return std::move(found.error());
+    add_if_absent(found->texture_combos);
+    add_if_absent(found->certain_combos);
+    offered_ = std::move(found->metadata);
     return std::nullopt;
   }
 
+  // A combo that only some settings bring along may switch on other code, which then has to be read again. That ends
+  // soon but for shaders that mean harm.
   Failure read_active_code() {
-    for (const Source& source : sources_) {
-      auto stage = preprocess(source, program_.combos, false);
-      if (!stage) return std::move(stage.error());
-      Failure failure = with_items(source.kind, stage->text, false, [&](const auto& items) -> Failure {
-        auto active = metadata::extract(items, stage->text, request_.textures, metadata::Scope::Everything);
-        if (!active) return active.error().into_shader_error();
-        append(active_defaults_, std::move(active->combos));
-        return std::nullopt;
-      });
-      if (failure) return failure;
-      program_.stages.push_back({source.kind, std::move(stage->text), std::move(stage->diagnostics)});
+    constexpr int kMostReadings = 4;
+    for (int reading = 1;; ++reading) {
+      auto found = read(false);
+      if (!found) return std::move(found.error());
+      if (reading < kMostReadings && add_if_absent(found->certain_combos)) continue;
+      if (unjudged_) return unjudged_->into_shader_error(request_.shader_name);
+      program_.metadata = with_inactive(*std::move(found), std::move(offered_));
+      return std::nullopt;
     }
-    return std::nullopt;
   }
 
-  // Unless there is a combo of this name, in whatever case. Says whether it was added.
+  // Says whether one was added: there may be a combo of its name already, in whatever case.
   bool add_if_absent(const response::ComboEntry& combo) {
     const bool is_new = combo_names_.insert(names::lower_case(combo.name)).second;
     if (is_new) program_.combos.push_back({combo.name, combo.value});
     return is_new;
   }
 
-  bool add_active_defaults() {
+  bool add_if_absent(const std::vector<response::ComboEntry>& combos) {
     bool added = false;
-    for (const response::ComboEntry& combo : active_defaults_) added |= add_if_absent(combo);
+    for (const response::ComboEntry& combo : combos) added |= add_if_absent(combo);
     return added;
   }
 
-  Failure read_final_code() {
-    for (std::size_t i = 0; i < sources_.size(); ++i) {
-      auto stage = preprocess(sources_[i], program_.combos, false);
-      if (!stage) return std::move(stage.error());
-      program_.stages[i].text = std::move(stage->text);
-      program_.stages[i].diagnostics = std::move(stage->diagnostics);
+  // Reads every stage with the combos known so far, which are the same for all.
+  Result<metadata::Annotations, error::ShaderError> read(bool all_branches) {
+    const preprocess::Options options{.keep_inactive = all_branches, .define_glsl = define_glsl_, .fault = {}};
+    metadata::Annotations found;
+    program_.stages.clear();
+    unjudged_.reset();
+    for (const Source& source : sources_) {
+      auto stage = preprocess(source, options);
+      if (!stage) return stage.error().into_shader_error(request_.shader_name);
+      const std::vector<lexer::Token> tokens = lexer::lex(stage->text);
+      const auto items = items::scan_items(tokens, stage->text, all_branches);
+      if (!items) return place_of(items.error(), source, options);
+      auto annotations = metadata::extract(*items, stage->text, request_.textures);
+      if (!annotations) return annotations.error().into_shader_error();
+      append(found, *std::move(annotations));
+      if (!unjudged_) unjudged_ = std::move(stage->unjudged);
+      program_.stages.push_back({source.kind, std::move(stage->text), std::move(stage->diagnostics)});
     }
-    return std::nullopt;
+    return found;
+  }
+
+  Result<preprocess::StageOutput, preprocess::PreprocessError> preprocess(const Source& source,
+                                                                          const preprocess::Options& options) {
+    return preprocess::preprocess_stage_with(source.kind, source.text, program_.combos, includes_, options);
+  }
+
+  // The author has never seen the text that holds the fault.
+  error::ShaderError place_of(const items::ScanError& fault, const Source& source, preprocess::Options options) {
+    options.fault = {fault.start, fault.text()};
+    const auto again = preprocess(source, options);
+    error::expect(!again, "a stage is read the same way twice");
+    return again.error().into_shader_error(request_.shader_name);
   }
 
   Failure lower_geometry() {
@@ -135,30 +170,14 @@ class Preparation {
     return std::nullopt;
   }
 
-  Result<preprocess::StageOutput, error::ShaderError> preprocess(const Source& source,
-                                                                 const std::vector<request::Combo>& combos,
-                                                                 bool keep_inactive) {
-    auto output = preprocess::preprocess_stage_with(source.kind, source.text, combos, includes_,
-                                                    {.keep_inactive = keep_inactive, .define_glsl = define_glsl_});
-    if (!output) return output.error().into_shader_error(request_.shader_name);
-    return *std::move(output);
-  }
-
-  template <class Use>
-  Failure with_items(StageKind kind, const std::string& text, bool has_conditionals, Use use) {
-    const std::vector<lexer::Token> tokens = lexer::lex(text);
-    const auto items = items::scan_items(tokens, text, has_conditionals);
-    if (!items) return items.error().into_shader_error(kind, request_.shader_name, text);
-    return use(*items);
-  }
-
   const request::ValidRequest& request_;
   source::CachingSource includes_;
   const bool define_glsl_;
   const std::vector<Source> sources_;
-  std::vector<response::ComboEntry> active_defaults_;
   PreparedProgram program_;
-  std::unordered_set<std::string> combo_names_;  // of the program, in lower case
+  response::Metadata offered_;                           // by the branches of all stages
+  std::optional<preprocess::PreprocessError> unjudged_;  // of the last reading
+  std::unordered_set<std::string> combo_names_;          // of the program, in lower case
 };
 
 }  // namespace

@@ -1,9 +1,9 @@
 // The first half of a translation: every stage's active code, with the combos that are in force, and what its comments
 // tell the host.
 //
-// A combo that the request leaves open may come from a texture that is bound, or from a default in a comment. Such
-// comments can stand between conditionals themselves, so a stage is read up to three times: once with all branches, to
-// find every setting; once as the textures want it, to find the defaults that are active; and once with those.
+// A combo that the request leaves open may come from a texture that is bound, or from a default in a comment. So a
+// stage is read twice: with all its branches, to find every setting, and then with those combos, for what is really
+// compiled.
 #pragma once
 
 #include <string>

@@ -128,10 +128,12 @@ class Engine {
       if (output_.text.size() > kOutputLimit)
         return fail_at(with_limit("the expanded shader source is too large", kOutputLimit, " bytes"), file,
                        line->place);
+      const std::size_t written = output_.text.size();
       if (!line->is_directive)
         code_line(file, line->text);
       else if (Failure failure = directive_line(file, *line))
         return failure;
+      if (options_.fault && options_.fault->at < output_.text.size()) return fault_in(file, *line, written);
     }
     if (!file.frames.empty()) return fail_at("unterminated conditional directive", file, file.frames.back().opened);
     return std::nullopt;
@@ -227,7 +229,10 @@ class Engine {
       return std::nullopt;
     }
     const std::optional<std::string> token = expr::runtime_token(line.args);
-    if (!token) return fail_at(result.error(), file, directive.place);
+    if (!token) {
+      if (!output_.unjudged) output_.unjudged = fail_at(result.error(), file, directive.place);
+      return std::nullopt;
+    }
     if (output_.diagnostics.size() >= kWarningLimit) {
       ++suppressed_;
       return std::nullopt;
@@ -297,6 +302,19 @@ class Engine {
   void emit_code(std::string_view line) {
     write(line);
     recording_ = false;
+  }
+
+  // In the line whose output began at `written`. Code is written as it stands.
+  PreprocessError fault_in(const File& file, const Line& line, std::size_t written) const {
+    const auto& [at, message] = *options_.fault;
+    Place place = line.place;
+    if (!line.is_directive && at >= written) {
+      place.start = std::min(place.start + at - written, place.end);
+      place.end = std::min(place.start + 1, place.end);
+    }
+    PreprocessError error = fail_at(std::string(message), file, place);
+    std::get<SyntaxFailure>(error.kind).pass = diagnostic::Pass::Parse;
+    return error;
   }
 
   PreprocessError fail_at(std::string message, const File& file, const Place& place) const {

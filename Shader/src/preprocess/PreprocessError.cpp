@@ -16,7 +16,7 @@ error::ShaderError PreprocessError::into_shader_error(std::string shader_name) c
   if (const auto* include = std::get_if<include::IncludeError>(&kind)) return {*include};
   const auto& failure = std::get<SyntaxFailure>(kind);
   diagnostic::Diagnostic diagnostic{.stage = failure.stage,
-                                    .pass = diagnostic::Pass::Preprocess,
+                                    .pass = failure.pass,
                                     .span = diagnostic::span_between(failure.start, failure.end),
                                     .message = failure.message};
   if (failure.path) diagnostic.origin = "include " + *failure.path;

@@ -20,6 +20,7 @@ struct SyntaxFailure {
   std::size_t start = 0;            // bytes of `source`
   std::size_t end = 0;
   request::StageKind stage = request::StageKind::Vertex;
+  diagnostic::Pass pass = diagnostic::Pass::Preprocess;  // that has found it
 };
 
 struct PreprocessError {

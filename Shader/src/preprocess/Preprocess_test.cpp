@@ -18,7 +18,9 @@ using testing::IsEmpty;
 
 Result<StageOutput, PreprocessError> run(std::string_view source, TestIncludes includes = {}, Options options = {},
                                          std::vector<request::Combo> combos = {}) {
-  return preprocess_stage_with(request::StageKind::Fragment, source, combos, includes, options);
+  auto output = preprocess_stage_with(request::StageKind::Fragment, source, combos, includes, options);
+  if (output && output->unjudged) return *std::move(output->unjudged);
+  return output;
 }
 
 std::string text_of(std::string_view source, TestIncludes includes = {}, Options options = {}) {
@@ -110,7 +112,7 @@ TEST(Preprocess, SaysWhatIsWrongAndWhere) {
       {"#include \"none.h\"", "shader include not found: none.h"},
       {"#include \"open.h\"\n#endif", "include open.h line 1: unterminated conditional directive"},
       {"#if 1\n#include \"else.h\"", "include else.h line 1: unmatched #else directive"},
-      {"#if 1 +", "stage Fragment line 1: #if expression is unsupported: the character `+` is not allowed"},
+      {"#if 1 +\n#endif", "stage Fragment line 1: #if expression is unsupported: the character `+` is not allowed"},
   };
   for (const auto& [source, message] : cases)
     EXPECT_EQ(text_of(source, includes), std::string("failed: ") + message) << source;
@@ -122,6 +124,21 @@ TEST(Preprocess, AFailureShowsTheLineOfItsFile) {
   EXPECT_EQ(result.error().into_shader_error("blur").text(),
             "error: unmatched #elif directive\n  --> include a.h:2:1\n  |\n1 | x\n2 | #elif 1\n  | ^^^^^^^\n3 | \n"
             "   = stage: fragment, pass: Preprocess, shader: blur\n");
+}
+
+// The text begins with a line for the combo, and the header's lines stand between those of the stage.
+TEST(Preprocess, AFaultInTheTextIsShownWhereItsAuthorWroteIt) {
+  const std::string source = "#include \"a.h\"\nvoid main() {\n#if MODE\n  b(\n#endif\n";
+  const TestIncludes includes{{"a.h", "x;\n#if MODE\ny[;\n#endif\n"}};
+  const std::vector<request::Combo> combos{{"MODE", "1"}};
+  const std::string text = run(source, includes, {}, combos)->text;
+  const auto shown = [&](std::string_view broken) {
+    const Fault fault{text.find(broken), "odd"};
+    return run(source, includes, {.fault = fault}, combos).error().into_shader_error("blur").text();
+  };
+  EXPECT_THAT(shown("[;"), HasSubstr("error: odd\n  --> include a.h:3:2\n"));
+  EXPECT_THAT(shown("{"), HasSubstr("error: odd\n  --> blur.frag:2:13\n"));
+  EXPECT_THAT(shown("(\n"), HasSubstr("error: odd\n  --> blur.frag:4:4\n"));
 }
 
 TEST(Preprocess, RunTimeConditionsAreFalseWithAWarning) {

@@ -287,15 +287,6 @@ class Scanner {
 
 }  // namespace
 
-error::ShaderError ScanError::into_shader_error(request::StageKind stage, std::string shader_name,
-                                                std::string stage_text) const {
-  diagnostic::Diagnostic diagnostic{.stage = stage,
-                                    .pass = diagnostic::Pass::Parse,
-                                    .span = diagnostic::span_between(start, end),
-                                    .message = "unbalanced shader delimiter"};
-  return error::ShaderError::source_failure(std::move(shader_name), {{std::move(diagnostic), std::move(stage_text)}});
-}
-
 Result<std::vector<Item>, ScanError> scan_items(Tokens tokens, std::string_view text, bool has_conditionals) {
   return Scanner(tokens, text, has_conditionals).scan();
 }

@@ -12,9 +12,7 @@
 #include <variant>
 #include <vector>
 
-#include "base/Error.h"
 #include "base/Result.h"
-#include "documents/Request.h"
 #include "preprocess/DirectiveLine.h"
 #include "source/Facts.h"
 #include "source/Lexer.h"
@@ -87,8 +85,7 @@ struct ScanError {
   std::uint32_t end = 0;
   std::uint32_t token = 0;
 
-  static constexpr std::string_view text() { return "shader parse failed"; }
-  error::ShaderError into_shader_error(request::StageKind stage, std::string shader_name, std::string stage_text) const;
+  static constexpr std::string_view text() { return "unbalanced shader delimiter"; }
 };
 
 // With `has_conditionals` the text still holds all branches of its conditionals, which may open and close blocks

@@ -112,8 +112,7 @@ TEST(Items, AnUnbalancedBodyIsShown) {
   const std::string text = "void f() {";
   const auto items = scan_items(lexer::lex(text), text, false);
   ASSERT_FALSE(items);
-  EXPECT_THAT(items.error().into_shader_error(request::StageKind::Vertex, "blur", text).text(),
-              testing::HasSubstr("error: unbalanced shader delimiter\n  --> blur.vert:1:10\n"));
+  EXPECT_EQ(text.substr(items.error().start), "{");
 }
 
 TEST(Items, ADeclarationWithoutEndIsCutIntoPieces) {

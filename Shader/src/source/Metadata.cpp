@@ -7,6 +7,7 @@
 
 #include "base/Names.h"
 #include "base/TextMap.h"
+#include "preprocess/DirectiveLine.h"
 #include "source/Annotation.h"
 #include "source/Characters.h"
 
@@ -29,16 +30,37 @@ std::optional<unsigned> slot_of(std::string_view uniform) {
   return slot < 256 ? std::optional(slot) : std::nullopt;
 }
 
+// A later annotation of the same combo, in whatever case, takes the place of the earlier one.
+class Combos {
+ public:
+  void merge(std::string_view name, std::string_view value) {
+    const auto [place, is_new] = places_.try_emplace(names::lower_case(name), entries_.size());
+    if (is_new) entries_.emplace_back();
+    entries_[place->second] = {std::string(name), std::string(value)};
+  }
+
+  std::vector<response::ComboEntry> take() { return std::move(entries_); }
+
+ private:
+  std::vector<response::ComboEntry> entries_;
+  TextMap<std::size_t> places_;  // by name in lower case
+};
+
 class Extraction {
  public:
-  Extraction(std::string_view text, std::span<const request::TextureRecord> textures, Scope scope)
-      : text_(text), textures_(textures), scope_(scope) {}
+  Extraction(std::string_view text, std::span<const request::TextureRecord> textures)
+      : text_(text), textures_(textures) {}
 
-  Result<response::Metadata, RequestError> run(std::span<const items::Item> items) {
+  Result<Annotations, RequestError> run(std::span<const items::Item> items) {
     for (const items::Item& item : items) {
       if (const auto* comment = std::get_if<items::Comment>(&item.kind)) {
         if (auto failure = read_comment(comment->text, item.span_start)) return *std::move(failure);
         continue;
+      }
+      if (const auto* directive = std::get_if<items::Directive>(&item.kind)) {
+        const std::string_view name = preprocess::directive_name(directive->text);
+        if (name.starts_with("if")) ++conditionals_;
+        if (name == "endif" && conditionals_ > 0) --conditionals_;
       }
       const auto* function = std::get_if<items::Function>(&item.kind);
       if (function && function->item->return_type == "void" && function->item->name == "main") break;
@@ -46,13 +68,14 @@ class Extraction {
           std::holds_alternative<items::Declaration>(item.kind) || std::holds_alternative<items::Struct>(item.kind);
       annotated_ = may_be_annotated ? &item : nullptr;
     }
-    return std::move(result_);
+    result_.combos = combos_.take();
+    return Annotations{std::move(result_), texture_combos_.take(), certain_combos_.take(), std::move(uniforms_)};
   }
 
  private:
   Failure read_comment(std::string_view comment, std::uint32_t start) {
     const std::string_view content = comment.substr(std::min(comment.find_first_not_of("/ \t"), comment.size()));
-    if (content.starts_with("[COMBO]")) return scope_ == Scope::Everything ? read_combo(comment) : std::nullopt;
+    if (content.starts_with("[COMBO]")) return read_combo(comment);
     if (!content.starts_with('{') || !annotated_) return std::nullopt;
 
     const items::Item& item = *std::exchange(annotated_, nullptr);
@@ -71,17 +94,17 @@ class Extraction {
     const auto initial = object->default_value();
     if (!initial) return initial.error();
     const auto* number = std::get_if<annotation::NumberDefault>(&*initial);
-    return merge_combo(object->string("combo"), number ? number->text : "0");
+    return add_combo(object->string("combo"), number ? number->text : "0");
   }
 
   Failure read_uniform(std::string_view name, std::string_view comment) {
     const auto slot = slot_of(name);
     if (slot && *slot > 31) return RequestError::slot_out_of_range(*slot);
-    if (!slot && scope_ == Scope::TexturesOnly) return std::nullopt;
     const auto object = AnnotationJson::parse(comment);
     if (!object) return std::nullopt;
     const auto initial = object->default_value();
     if (!initial) return initial.error();
+    uniforms_.emplace(name);
 
     if (const auto material = object->string("material")) {
       if (material->empty()) return RequestError::invalid("material alias is empty");
@@ -105,7 +128,7 @@ class Extraction {
     } else if (const bool* flag = std::get_if<bool>(&initial)) {
       starts_with(*flag);
     }
-    return merge_combo(object.string("combo"), "1");
+    return add_combo(object.string("combo"), "1");
   }
 
   Failure read_texture(const AnnotationJson& object, const annotation::Default& initial, std::uint8_t slot) {
@@ -116,39 +139,40 @@ class Extraction {
     const auto bound =
         std::ranges::find_if(textures_, [&](const auto& texture) { return texture.slot == slot && texture.present; });
     const bool is_bound = bound != textures_.end();
-    if (auto failure = merge_combo(object.string("combo"), is_bound ? "1" : "0")) return failure;
+    if (auto failure = add_combo(object.string("combo"), is_bound ? "1" : "0", true)) return failure;
     if (!is_bound || !bound->enabled) return std::nullopt;
     const auto components = object.components();
     for (std::size_t i = 0; i < std::min(components.size(), bound->components.size()); ++i)
       if (bound->components[i])
-        if (auto failure = merge_combo(components[i], "1")) return failure;
+        if (auto failure = add_combo(components[i], "1", true)) return failure;
     return std::nullopt;
   }
 
-  // A later annotation of the same combo, in whatever case, takes the place of the earlier one. No name, no combo.
-  Failure merge_combo(std::optional<std::string_view> name, std::string_view value) {
+  // No name, no combo.
+  Failure add_combo(std::optional<std::string_view> name, std::string_view value, bool is_of_texture = false) {
     if (!name) return std::nullopt;
     if (name->empty()) return RequestError::empty_combo_name();
     if (!names::is_identifier(*name)) return RequestError::invalid_combo_name(*name);
-    const auto [place, is_new] = combo_places_.try_emplace(names::lower_case(*name), result_.combos.size());
-    if (is_new) result_.combos.emplace_back();
-    result_.combos[place->second] = {std::string(*name), std::string(value)};
+    combos_.merge(*name, value);
+    if (is_of_texture) texture_combos_.merge(*name, value);
+    if (conditionals_ == 0) certain_combos_.merge(*name, value);
     return std::nullopt;
   }
 
   std::string_view text_;
   std::span<const request::TextureRecord> textures_;
-  Scope scope_;
   const items::Item* annotated_ = nullptr;  // what a comment on the same line speaks of
+  int conditionals_ = 0;                    // that are open
   response::Metadata result_;
-  TextMap<std::size_t> combo_places_;  // in the result, by name in lower case
+  Combos combos_, texture_combos_, certain_combos_;
+  std::set<std::string> uniforms_;
 };
 
 }  // namespace
 
-Result<response::Metadata, RequestError> extract(std::span<const items::Item> items, std::string_view text,
-                                                 std::span<const request::TextureRecord> textures, Scope scope) {
-  return Extraction(text, textures, scope).run(items);
+Result<Annotations, RequestError> extract(std::span<const items::Item> items, std::string_view text,
+                                          std::span<const request::TextureRecord> textures) {
+  return Extraction(text, textures).run(items);
 }
 
 }  // namespace xlat::metadata

@@ -5,7 +5,9 @@
 //   uniform sampler2D g_Texture1; // {"material":"mask","combo":"MASK","default":"util/white"}
 #pragma once
 
+#include <set>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -17,11 +19,16 @@
 
 namespace xlat::metadata {
 
-enum class Scope { Everything, TexturesOnly };
+struct Annotations {
+  response::Metadata metadata;  // without the active slots, which are known when the program is translated
+  // Of the metadata's combos, those that come with a texture and those that stand outside of all conditionals.
+  std::vector<response::ComboEntry> texture_combos;
+  std::vector<response::ComboEntry> certain_combos;
+  std::set<std::string> uniforms;  // that have a comment
+};
 
-// `items` are those of `text`. Leaves the active slots empty: they are known when the program is translated.
-Result<response::Metadata, request::RequestError> extract(std::span<const items::Item> items, std::string_view text,
-                                                          std::span<const request::TextureRecord> textures,
-                                                          Scope scope);
+// `items` are those of `text`.
+Result<Annotations, request::RequestError> extract(std::span<const items::Item> items, std::string_view text,
+                                                   std::span<const request::TextureRecord> textures);
 
 }  // namespace xlat::metadata

@@ -19,11 +19,12 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 Result<response::Metadata, request::RequestError> read(const std::string& text,
-                                                       const std::vector<TextureRecord>& textures = {},
-                                                       Scope scope = Scope::Everything) {
+                                                       const std::vector<TextureRecord>& textures = {}) {
   const auto tokens = lexer::lex(text);
   const auto items = items::scan_items(tokens, text, true);
-  return extract(*items, text, textures, scope);
+  auto found = extract(*items, text, textures);
+  if (!found) return std::move(found.error());
+  return std::move(found->metadata);
 }
 
 TEST(Metadata, ATextureBringsItsCombos) {
@@ -85,7 +86,7 @@ TEST(Metadata, RefusesNamesAndSlotsThatCannotBe) {
   for (const auto& [text, reason] : cases)
     EXPECT_EQ(read(text).error().text(), "invalid shader request: " + std::string(reason));
   EXPECT_FALSE(read("// [COMBO] {\"combo\":\"1x\",\"default\":1}"));
-  EXPECT_THAT(read("uniform float g_Texture300; // {\"material\":\"m\"}", {}, Scope::TexturesOnly)->aliases, IsEmpty());
+  EXPECT_TRUE(read("uniform float g_Texture300; // {\"material\":\"m\"}"));
 }
 
 }  // namespace
