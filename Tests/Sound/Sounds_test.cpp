@@ -181,6 +181,23 @@ TEST_F(Sounds, VolumesFollowSlidersAndKeyframesAndTheSumIsClamped) {
   EXPECT_EQ(HearRuns(10), (Runs{{1, 10}}));
 }
 
+TEST_F(Sounds, AHiddenOneStandsStillAndGoesOnOnceItShows) {
+  wallpaper.properties["music"] = RuntimeScalarValue::Bool(false);
+  Load(json::parse(R"([{"sound": ["a.wav", "b.wav"], "parent": 2}, {"visible": {"user": "music", "value": true}}])"));
+  const auto show = [&](bool shown) {
+    scene->runtime->properties->PreviewProjectPropertyOverride({{"music", RuntimeScalarValue::Bool(shown)}});
+    scene->runtime->Tick(0.01);
+  };
+  EXPECT_EQ(HearRuns(500), (Runs{{0, 500}}));
+  EXPECT_TRUE(layers().SoundLayerPlaying("s0"));
+  show(true);
+  EXPECT_EQ(HearRuns(5000), (Runs{{0.25f, 5000}}));
+  show(false);
+  EXPECT_EQ(HearRuns(500), (Runs{{0, 500}}));
+  show(true);
+  EXPECT_EQ(HearRuns(1500), (Runs{{0.25f, 1000}, {0.5f, 500}}));
+}
+
 TEST_F(Sounds, MembersAreReadAndWritten) {
   LoadOne(R"({"sound": ["a.wav"], "mintime": 2, "maxtime": 3, "attenuation": 4, "mindistance": 5, "startsilent": true,
               "muteineditor": true, "spatialization": true})");

@@ -55,7 +55,7 @@ bool WPSoundStream::Ready() { return feed_->joinTake(control_.load().take) && fe
 
 void WPSoundStream::MixInto(std::span<float> output, float gain) {
   Control control = control_;
-  if (!feed_->joinTake(control.take) || control.state != Control::Playing) return;
+  if (!feed_->joinTake(control.take) || control.state != Control::Playing || !shown_) return;
   if (std::exchange(mixedTake_, control.take) != control.take) wait_ = 0;
   gain *= muted_ ? 0 : volume_.load();
   for (;;) {

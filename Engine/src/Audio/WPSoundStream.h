@@ -37,6 +37,7 @@ class WPSoundStream {
   float Volume() const { return volume_; }
   void SetMuted(bool muted) { muted_ = muted; }  // it goes on in silence
   bool Muted() const { return muted_; }
+  void SetShown(bool shown) { shown_ = shown; }  // while its layer is hidden, it stands where it is
   void SetMinTime(float seconds) { minTime_ = seconds; }
   float MinTime() const { return minTime_; }
   void SetMaxTime(float seconds) { maxTime_ = seconds; }
@@ -66,7 +67,7 @@ class WPSoundStream {
   const std::unique_ptr<sound::SoundFeed> feed_;
   std::atomic<Control> control_;
   std::atomic<float> volume_ = 1, minTime_ = 0, maxTime_ = 0;
-  std::atomic<bool> muted_ = false;
+  std::atomic<bool> muted_ = false, shown_ = true;
   std::atomic<PlaybackMode> mode_ = PlaybackMode::Continuous;
 
   // The device's.

@@ -42,6 +42,7 @@ void SceneRuntimeContext::Tick(double dt) {
 
   ApplyLayerBindings();
   scripts->RunSceneScripts();
+  sounds->FollowVisibility();
   general->CommitSceneGeneralChanges();
 
   ApplyCameras(step);

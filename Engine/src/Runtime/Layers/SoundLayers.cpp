@@ -6,7 +6,10 @@
 #include <utility>
 
 #include "Audio/WPSoundStream.h"
+#include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/ScalarAnimation.h"
+#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
@@ -30,7 +33,9 @@ bool* FlagOf(WPSoundStream& stream, std::string_view member) {
 }  // namespace
 
 void SoundLayers::RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream) {
-  if (!name.empty() && stream) layers_[std::move(name)] = {stream};
+  if (name.empty() || !stream) return;
+  stream->SetShown(false);
+  layers_[std::move(name)] = {stream};
 }
 
 void SoundLayers::AnimateVolume(std::string_view name, std::shared_ptr<const ScalarAnimationPlayback> curve) {
@@ -45,6 +50,13 @@ void SoundLayers::ApplyVolumeAnimations() {
   for (auto& [name, layer] : layers_)
     if (layer.volume && std::exchange(layer.volumeFrame, layer.volume->frame) != layer.volume->frame)
       Call(layer.stream.lock(), &WPSoundStream::SetVolume, layer.volume->Value());
+}
+
+void SoundLayers::FollowVisibility() {
+  for (const auto& [name, layer] : layers_) {
+    const SceneNode* const node = context_.nodes->FindNode(name);
+    Call(layer.stream.lock(), &WPSoundStream::SetShown, !node || node->VisibleInTree());
+  }
 }
 
 std::shared_ptr<WPSoundStream> SoundLayers::Stream(std::string_view name) const {

@@ -17,11 +17,13 @@ class WPSoundStream;
 
 class SoundLayers {
  public:
-  explicit SoundLayers(SceneRuntimeContext&) {}
+  explicit SoundLayers(SceneRuntimeContext& context) : context_(context) {}
 
+  // Silent until FollowVisibility has asked whether the layer shows.
   void RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream);
   void AnimateVolume(std::string_view name, std::shared_ptr<const ScalarAnimationPlayback> curve);
   void ApplyVolumeAnimations();  // once per frame, after the clocks moved
+  void FollowVisibility();       // once all layers are there, and in every frame after what shows and hides them
 
   bool HasSoundLayer(std::string_view name) const;
   bool HasStream() const;  // of any layer
@@ -51,6 +53,7 @@ class SoundLayers {
 
   std::shared_ptr<WPSoundStream> Stream(std::string_view name) const;
 
+  SceneRuntimeContext& context_;
   StringMap<Layer> layers_;
 };
 

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "Runtime/Layers/SoundLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Lighting/ShadowPlanning.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
@@ -215,6 +216,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
 
   // What needs all layers.
   LinkLayers(ctx);
+  if (scene->runtime) scene->runtime->sounds->FollowVisibility();
   AttachLayersToPuppets(ctx);
   LayOutPassthroughCards(ctx);
   AlignEffectOutputs(ctx);
