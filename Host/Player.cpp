@@ -96,6 +96,10 @@ bool Player::settled() const {
   return shows;
 }
 
+bool Player::pictureFinished() const {
+  return (tev_scene_zadaradud_demand_reasons(scene_.get()) & TEV_PICTURE_UNFINISHED) == 0;
+}
+
 std::string Player::failure() const {
   if (std::string reason = engineLog.loadFailure(); !reason.empty()) return reason;
   const int stage = tev_scene_zadaradud_backend_failure(scene_.get());

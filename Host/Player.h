@@ -31,6 +31,8 @@ class Player {
   // A picture is on its way to the screen, or none will ever be. From the first picture on, the terminal tells what the
   // wallpaper lacks.
   bool settled() const;
+  // The picture lacks nothing: layers may show others that are drawn after them, which takes a few frames.
+  bool pictureFinished() const;
   // Why the wallpaper cannot be shown; empty while all is well.
   std::string failure() const;
 

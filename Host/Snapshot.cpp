@@ -38,6 +38,7 @@ bool WriteSnapshot(const std::string& source, const Options& options, const std:
   PumpUntil([&] { return player.settled() || ending.asked(); });
   const auto failed = [&] { return !(error = ending.asked() ? "interrupted" : player.failure()).empty(); };
   if (failed()) return false;
+  PumpUntil([&] { return player.pictureFinished() || failed(); });
   if (dispatch::mainQueue().pumpUntil(failed, std::chrono::duration_cast<std::chrono::nanoseconds>(options.after)))
     return false;
 
@@ -45,7 +46,10 @@ bool WriteSnapshot(const std::string& source, const Options& options, const std:
   tev_scene_zadaradud_set_paused(player.scene(), true);
   std::vector<std::byte> pixels;
   std::uint32_t width = 0, height = 0;
-  PumpUntil([&] { return !(pixels = screen->picture(*layer, width, height)).empty() || failed(); });
+  PumpUntil([&] {
+    const bool newest = layer->drawablesInUse() <= 1;
+    return (newest && !(pixels = screen->picture(*layer, width, height)).empty()) || failed();
+  });
   return !pixels.empty() && WritePicture(pictureFile, pixels, width, height, error);
 }
 

@@ -29,6 +29,8 @@ struct Layer : Object {
 
   // One of three. None when all are in use for longer than a bounded wait: the frame is then simply not shown.
   virtual Ref<Drawable> nextDrawable() = 0;
+  // Those that are being drawn, on their way to the screen, or on show: with one, the newest picture is on show.
+  virtual size_t drawablesInUse() const = 0;
 
   std::shared_ptr<void> lease;  // main thread; whoever attaches it may be gone before the layer
 };

@@ -71,6 +71,11 @@ Ref<Texture> DrawablePool::take(Device& device, const TextureDesc& desc) {
   return texture;
 }
 
+size_t DrawablePool::taken() const {
+  std::lock_guard lock(mutex_);
+  return taken_;
+}
+
 void DrawablePool::giveBack(Ref<Texture> texture) {
   {
     std::lock_guard lock(mutex_);

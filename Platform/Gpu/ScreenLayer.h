@@ -16,9 +16,10 @@ class DrawablePool {
   // None when all are in use for too long, or when the device has no memory.
   Ref<Texture> take(Device&, const TextureDesc&);
   void giveBack(Ref<Texture>);
+  size_t taken() const;
 
  private:
-  std::mutex mutex_;
+  mutable std::mutex mutex_;
   std::condition_variable returned_;
   std::vector<Ref<Texture>> free_;
   size_t taken_ = 0;
@@ -37,6 +38,7 @@ class ScreenLayer final : public Labelled<Layer> {
   std::array<double, 2> drawableSize() const override;
   void setDrawableSize(std::array<double, 2>) override;
   Ref<Drawable> nextDrawable() override;
+  size_t drawablesInUse() const override { return pool_->taken(); }
 
   const PictureQueue& pictures() const { return *pictures_; }
 

@@ -62,6 +62,7 @@ TEST(Scene, FollowsOneAliasToARenderTarget) {
 struct Storage : ISceneScriptStorage {
   explicit Storage(std::function<void()> flush) : flush(std::move(flush)) {}
   void Configure(const std::filesystem::path&, std::string, bool) override {}
+  void Refresh() override {}
   std::optional<std::string_view> Get(bool, std::string_view) const override { return std::nullopt; }
   bool Set(bool, std::string_view, std::string_view) override { return false; }
   bool Delete(bool, std::string_view) override { return false; }

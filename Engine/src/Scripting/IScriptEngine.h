@@ -118,6 +118,9 @@ class ISceneScriptStorage {
 
   virtual void Configure(const std::filesystem::path& folder, std::string screenKey, bool readOnly) = 0;
 
+  // Takes what others have written since. Own changes stay.
+  virtual void Refresh() = 0;
+
   virtual std::optional<std::string_view> Get(bool global, std::string_view key) const = 0;  // until the next change
   virtual bool Set(bool global, std::string_view key, std::string_view value) = 0;           // false without room
   virtual bool Delete(bool global, std::string_view key) = 0;                                // false without the key

@@ -140,6 +140,15 @@ void RuntimeCamera::SetCameraFadeEnabled(bool on) {
   ApplyCameraFade();
 }
 
+void RuntimeCamera::LeaveOutFade(bool leaveOut) {
+  if (std::exchange(fadeLeftOut_, leaveOut) != leaveOut) ApplyCameraFade();
+}
+
+bool RuntimeCamera::Fading() const {
+  const std::shared_ptr<SceneNode> node = fadeNode_.lock();
+  return node && node->visible;
+}
+
 void RuntimeCamera::SetCameraFadeAlpha(double alpha) {
   if (fadeAlpha_ == alpha) return;
   fadeAlpha_ = alpha;
@@ -154,7 +163,7 @@ void RuntimeCamera::RegisterCameraFadeNode(std::shared_ptr<SceneNode> node) {
 void RuntimeCamera::ApplyCameraFade() {
   const std::shared_ptr<SceneNode> node = fadeNode_.lock();
   if (!node) return;
-  node->visible = fadeEnabled_ && fadeAlpha_ > 0;
+  node->visible = fadeEnabled_ && !fadeLeftOut_ && fadeAlpha_ > 0;
   if (const auto material = node->mesh ? node->mesh->FirstMaterial() : nullptr)
     material->constants.insert_or_assign("g_Alpha", static_cast<float>(fadeAlpha_));
 }

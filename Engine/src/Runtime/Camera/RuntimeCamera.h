@@ -44,6 +44,9 @@ class RuntimeCamera {
 
   void SetCameraFadeEnabled(bool on);
   bool CameraFadeEnabled() const { return fadeEnabled_; }
+  // For a picture of the scene at rest: at the start of a flight, the fade would hide it all.
+  void LeaveOutFade(bool leaveOut);
+  bool Fading() const;  // the fade covers the picture, wholly or in part
   void RegisterCameraFadeNode(std::shared_ptr<SceneNode> node);
   bool HasCameraFadeNode() const { return !fadeNode_.expired(); }
 
@@ -76,6 +79,7 @@ class RuntimeCamera {
   std::optional<BasePose> basePose_;  // only in flat scenes, which share the camera with their zoom and camera objects
 
   bool fadeEnabled_ = true;
+  bool fadeLeftOut_ = false;
   double fadeAlpha_ = 0;
   std::weak_ptr<SceneNode> fadeNode_;
 };

@@ -98,15 +98,42 @@ void SceneScriptStorage::Configure(const Path& folder, std::string screenKey, bo
   screenKey_ = std::move(screenKey);
   readOnly_ = readOnly;
   for (const bool global : {false, true}) {
-    StorageScope& scope = scopes_[global] = {};
+    scopes_[global] = {};
     if (folder_.empty()) continue;
     const Path path = FileOf(global);
     const std::lock_guard lock(MutexFor(path));
     Document document = ReadEntries(path);
     if (document.damaged || document.unreadable)
       ZLOG_INFO("script storage %s cannot be read; it starts empty", path.c_str());
-    scope.entries = std::move(document.entries);
-    for (const auto& [key, value] : scope.entries) scope.bytes += value.size() + kCostOfAnEntry;
+    Hold(global, std::move(document.entries));
+  }
+}
+
+void SceneScriptStorage::Refresh() {
+  for (const bool global : {false, true}) {
+    if (folder_.empty() || scopes_[global].cleared) continue;
+    const Path path = FileOf(global);
+    const std::lock_guard lock(MutexFor(path));
+    Document document = ReadEntries(path);
+    if (document.damaged || document.unreadable) continue;
+    KeepOwnChanges(global, document.entries);
+    Hold(global, std::move(document.entries));
+  }
+}
+
+void SceneScriptStorage::Hold(bool global, Entries entries) {
+  StorageScope& scope = scopes_[global];
+  scope.entries = std::move(entries);
+  scope.bytes = 0;
+  for (const auto& [key, value] : scope.entries) scope.bytes += value.size() + kCostOfAnEntry;
+}
+
+void SceneScriptStorage::KeepOwnChanges(bool global, Entries& entries) const {
+  for (const std::string& key : scopes_[global].changed) {
+    if (const std::optional<std::string_view> value = Get(global, key))
+      entries[key] = *value;
+    else
+      entries.erase(key);
   }
 }
 
@@ -184,12 +211,7 @@ std::optional<std::string> SceneScriptStorage::Write(bool global) const {
   Document document = scope.cleared ? Document() : ReadEntries(path);
   if (document.unreadable) return path.string() + " cannot be read: " + document.unreadable.message();
   if (scope.cleared || document.damaged) document.entries = scope.entries;
-  for (const std::string& key : scope.changed) {
-    if (const std::optional<std::string_view> value = Get(global, key))
-      document.entries[key] = *value;
-    else
-      document.entries.erase(key);
-  }
+  KeepOwnChanges(global, document.entries);
 
   MakePrivateFolders(folder_);
   const Path temporary = path.string() + ".tmp." + std::to_string(getpid());

@@ -30,6 +30,7 @@ class SceneScriptStorage final : public ISceneScriptStorage {
 
   void Configure(const std::filesystem::path& folder, std::string screenKey, bool readOnly) override;
   std::filesystem::path FileOf(bool global) const;  // empty without a folder
+  void Refresh() override;
 
   std::optional<std::string_view> Get(bool global, std::string_view key) const override;
   bool Set(bool global, std::string_view key, std::string_view value) override;
@@ -51,7 +52,9 @@ class SceneScriptStorage final : public ISceneScriptStorage {
   };
 
   bool Writes() const { return !readOnly_ && !folder_.empty(); }
-  std::optional<std::string> Write(bool global) const;  // gives why it failed
+  void Hold(bool global, Entries entries);
+  void KeepOwnChanges(bool global, Entries& entries) const;  // over what a document holds
+  std::optional<std::string> Write(bool global) const;       // gives why it failed
 
   std::filesystem::path folder_;
   std::string screenKey_;

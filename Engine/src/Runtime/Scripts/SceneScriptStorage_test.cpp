@@ -43,6 +43,19 @@ TEST_F(ScriptStorage, WritesTwoSecondsAfterATickSawAChange) {
   EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_all);
 }
 
+TEST_F(ScriptStorage, TakesWhatOthersHaveWrittenSinceItWasOpened) {
+  SceneScriptStorage before;
+  Open(before);
+  Open(storage);
+  storage.Set(kScreen, "own", "1");
+  before.Set(kScreen, "own", "2");
+  before.Set(kScreen, "visits", "3");
+  before.FlushNow();
+  storage.Refresh();
+  EXPECT_EQ(storage.Get(kScreen, "visits"), "3");
+  EXPECT_EQ(storage.Get(kScreen, "own"), "1");
+}
+
 TEST_F(ScriptStorage, KeepsTheKeysOfOthersUnlessItIsCleared) {
   folder.Write("global.json", R"({"entries":{"a":"1","b":2,"gone":"3"},"version":7})");
   SceneScriptStorage other;

@@ -3,6 +3,7 @@
 #include <exception>
 #include <utility>
 
+#include "Runtime/Camera/RuntimeCamera.h"
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/Events/MediaEvents.h"
@@ -26,7 +27,7 @@ namespace {
 // Why a scene needs frames, beside what its shaders and its runtime say.
 constexpr std::uint32_t kParticles = 0x4;
 constexpr std::uint32_t kNotJudged = RenderStatus::kNotJudged;
-constexpr std::uint32_t kNothingShownYet = 0x4000;
+constexpr std::uint32_t kNothingShownYet = 0x4000;  // or not all that the scene has come to
 constexpr std::uint32_t kParallax = 0x10000;
 
 constexpr float kShortestStep = 0.0001f, kLongestStep = 0.25f;  // seconds
@@ -38,10 +39,13 @@ void RenderHandler::frame() {
   if (framesStopped_) return counters.Add(RendererCounters::frameCommandsIgnored);
   counters.Add(RendererCounters::frameCommands);
   frameTimer.FrameBegin();
-  frameHadReason_ = frameTimer.FrameWasRequested() || (status_.demandReasons & ~kNothingShownYet) != 0;
   if (scene_ && graph_ && rendererReady()) runFrame();
   frameTimer.FrameEnd();
   refreshFrameDemand();
+  if (!playing_) {
+    applyTimerRule();
+    publishPauseReasons();
+  }
 }
 
 void RenderHandler::runFrame() {
@@ -53,6 +57,8 @@ void RenderHandler::runFrame() {
 
   bool drawable = true;
   if (SceneRuntimeContext* runtime = scene.runtime.get()) {
+    scenePlayed_ |= playing_;
+    runtime->runtimeCamera->LeaveOutFade(!scenePlayed_);
     runtime->Tick(step);
     runtime->texts->PumpTextLayerCache();
     // The first frame may be the only one, and a clock must not show its placeholder in it.
@@ -76,6 +82,7 @@ void RenderHandler::runFrame() {
 
 float RenderHandler::frameStep() const {
   // Written so that no comparison lets a NaN through.
+  if (!playing_) return kShortestStep;  // a frame that only finishes the picture
   const auto limited = [](float seconds) {
     return std::max(seconds < kLongestStep ? seconds : kLongestStep, kShortestStep);
   };
@@ -115,6 +122,9 @@ bool RenderHandler::followSceneChanges(Scene& scene) {
 }
 
 bool RenderHandler::draw(Scene& scene, float step) {
+  const bool unfinished = !progress_.finished();
+  progress_.frame(frameTimer.FrameWasRequested(), playing_ && (status_.demandReasons & ~kNothingShownYet) != 0,
+                  renderer_->FramesUntilSettled());
   renderer_->SetPresentHold(frameTimer.PresentHold().count());
   bool shown = false;
   if (!renderer_->drawFrame(scene, &shown)) return false;
@@ -123,7 +133,11 @@ bool RenderHandler::draw(Scene& scene, float step) {
   scene.runTime += step;
   counters.Add(RendererCounters::framesDrawn);
   ++status_.framesDrawn;
-  if (shown) presented(scene);
+  if (shown) {
+    presented(scene);
+  } else if (unfinished && progress_.finished()) {
+    renderer_->ServicePosterRequest(scene);  // it waited for this frame, which had nothing new to show
+  }
   return true;
 }
 
@@ -142,6 +156,7 @@ bool RenderHandler::rebuildRenderGraph() {
     if (heldFailure_ == SceneFailureStage::None) stopFrames(Health::Stopped);
     return false;
   }
+  progress_.restart();
   std::string error;
   if (!buildRenderGraph(error)) {
     holdFailedScene(SceneFailureStage::Compile, std::move(error));
@@ -191,9 +206,8 @@ std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
       (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
       (scene_->particles && scene_->particles->Active() ? kParticles : 0);
   // What the last frame changed may still have to reach the screen, or a layer that stands before it.
-  const bool unfinished = renderer_->MissedTheScreen() || renderer_->LagsBehind() ||
-                          (frameHadReason_ && (inputs & shader_input::kLaterPicture));
-  return reasons == 0 && unfinished ? kNothingShownYet : reasons;
+  const bool finished = pictureFinished() && (reasons != 0 || progress_.finishedMoving());
+  return finished ? reasons : reasons | kNothingShownYet;
 }
 
 void RenderHandler::refreshFrameDemand() {

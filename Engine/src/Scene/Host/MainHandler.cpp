@@ -126,7 +126,7 @@ void MainHandler::onMessageReceived(const std::shared_ptr<Message>& received) {
     case MainCommand::LoadScene: {
       std::shared_ptr<std::uint64_t> epoch;
       message.findObject("epoch", &epoch);
-      if (!epoch || *epoch > loadedEpoch_) loadScene();
+      if (epoch ? *epoch > loadedEpoch_ : choicesWait_) loadScene();
       break;
     }
     case MainCommand::ApplyConfig: {
@@ -185,10 +185,11 @@ bool MainHandler::applyConfig(const SceneZadaradudConfig& config) {
 void MainHandler::loadScene() {
   if (settings_.source.empty() || !render_->surfaceInitialised()) return;
   loadedEpoch_ = render_->surfaceEpoch();
+  choicesWait_ = false;
   ZLOG_INFO("loading scene: %s", settings_.source.c_str());
 
   std::string error;
-  const std::shared_ptr<Scene> scene = LoadScene(settings_, sounds_, error);
+  std::shared_ptr<Scene> scene = LoadScene(settings_, sounds_, error);
   if (!scene) {
     ZLOG_ERROR("scene not loaded, %s", error.c_str());
     return;
@@ -198,10 +199,8 @@ void MainHandler::loadScene() {
     scene->runtime->audio->SetAudioResponseEnabled(audioResponseEnabled_);
     scene->runtime->media->SetMediaIntegrationEnabled(mediaIntegrationEnabled_);
   }
-  PostCommand(render_, RenderCommand::SetScene, [&](Message& message) {
-    message.setObject("scene", scene);
-    message.setString("cache_path", settings_.cachePath);
-  });
+  if (!render_->handOver(std::move(scene), settings_.cachePath)) return;
+  PostCommand(render_, RenderCommand::SetScene);
   PostCommand(render_, RenderCommand::Frame);
 }
 

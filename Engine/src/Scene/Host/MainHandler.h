@@ -83,6 +83,7 @@ class MainHandler final : public looper::Handler {
   // The "main" thread's own.
   SceneLoadSettings settings_;
   std::uint64_t loadedEpoch_ = 0;  // the surface that the last load was for
+  bool choicesWait_ = false;       // a command to load the scene with them is on its way
   bool forceShaderRefresh_ = false;
   bool audioResponseEnabled_ = false;
   bool mediaIntegrationEnabled_ = false;

@@ -13,22 +13,30 @@ namespace {
 
 constexpr std::size_t kMostEvents = 16;
 
+bool IsEmpty(const ArtworkPayload& artwork) {
+  return artwork.width == 0 && artwork.height == 0 && artwork.pixels.empty();
+}
+
+bool IsPicture(const ArtworkPayload& artwork) {
+  const auto& [width, height, pixels] = artwork;
+  return width >= 1 && height >= 1 && width < (1u << 31) && height < (1u << 31) &&
+         pixels.size() == std::uint64_t(width) * height * 4;
+}
+
 bool PublishSystemMediaArtwork(RuntimeImageSource& images, const ArtworkPayload& artwork) {
   static constexpr std::array<std::uint8_t, 4> kNothing{};
   const auto holds = [&images](std::string_view name, std::uint32_t width, std::uint32_t height, const void* pixels,
                                std::size_t size) {
     return images.MatchesImage(name, width, height, TextureFormat::Rgba8, pixels, size);
   };
-  const auto& [width, height, pixels] = artwork;
-  if (width == 0 && height == 0 && pixels.empty()) {
+  if (IsEmpty(artwork)) {
     if (holds(kMediaThumbnail, 1, 1, kNothing.data(), 4) && holds(kMediaPreviousThumbnail, 1, 1, kNothing.data(), 4))
       return false;
     images.SetRgbaImage(std::string(kMediaThumbnail), 1, 1, kNothing.data(), 4);
     return true;
   }
-  const bool sound = width >= 1 && height >= 1 && width < (1u << 31) && height < (1u << 31) &&
-                     pixels.size() == std::uint64_t(width) * height * 4;
-  if (!sound || holds(kMediaThumbnail, width, height, pixels.data(), pixels.size())) return false;
+  const auto& [width, height, pixels] = artwork;
+  if (holds(kMediaThumbnail, width, height, pixels.data(), pixels.size())) return false;
   images.SetRgbaImage(std::string(kMediaThumbnail), width, height, pixels.data(), pixels.size());
   return true;
 }
@@ -39,7 +47,7 @@ void MediaRelay::setEnabled(bool on) {
   enabled_ = on;
   if (on) return;
   events_.clear();
-  parked_.reset();
+  artwork_.reset();
 }
 
 void MediaRelay::retain(std::string_view json) {
@@ -59,19 +67,15 @@ void MediaRelay::replayTo(SceneRuntimeContext& context) const {
 }
 
 bool MediaRelay::showArtwork(IImageParser* images, ArtworkPayload artwork) {
-  if (auto* source = dynamic_cast<RuntimeImageSource*>(images)) {
-    parked_.reset();
-    return PublishSystemMediaArtwork(*source, artwork);
-  }
-  parked_ = std::move(artwork);
-  return false;
+  if (!IsEmpty(artwork) && !IsPicture(artwork)) return false;
+  artwork_ = std::move(artwork);
+  auto* const source = dynamic_cast<RuntimeImageSource*>(images);
+  return source && PublishSystemMediaArtwork(*source, *artwork_);
 }
 
-void MediaRelay::showParkedArtwork(IImageParser* images) {
-  auto* source = dynamic_cast<RuntimeImageSource*>(images);
-  if (!source || !parked_) return;
-  PublishSystemMediaArtwork(*source, *parked_);
-  parked_.reset();
+void MediaRelay::replayArtwork(IImageParser* images) const {
+  if (auto* const source = dynamic_cast<RuntimeImageSource*>(images); source && artwork_)
+    PublishSystemMediaArtwork(*source, *artwork_);
 }
 
 }  // namespace zadaradud

@@ -23,14 +23,14 @@ class MediaRelay {
   void retain(std::string_view json);
   void replayTo(SceneRuntimeContext& context) const;
 
-  // Publishes the cover picture, or keeps it until there is a scene that can show it. True when a picture changed.
+  // Publishes the cover picture, and keeps it for scenes that come later. True when a picture changed.
   bool showArtwork(IImageParser* images, ArtworkPayload artwork);
-  void showParkedArtwork(IImageParser* images);
+  void replayArtwork(IImageParser* images) const;
 
  private:
   bool enabled_ = false;
   std::vector<std::pair<std::string, std::string>> events_;  // type and JSON, oldest type first
-  std::optional<ArtworkPayload> parked_;
+  std::optional<ArtworkPayload> artwork_;
 };
 
 }  // namespace zadaradud

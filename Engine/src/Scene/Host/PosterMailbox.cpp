@@ -27,7 +27,8 @@ std::size_t Utf16Length(std::string_view text) {
 PosterMailbox::PosterMailbox(const gpu::Ref<gpu::Layer>& layer, std::function<Clock::time_point()> clock)
     : clock_(std::move(clock)), layer_(layer) {}
 
-void PosterMailbox::start() {
+void PosterMailbox::start(bool tooLarge) {
+  if (tooLarge) answered_ = requested_;
   observation_ = dispatch::notificationCentre().observe(std::string(kRequestDesktopPoster), layer_.lock().get(),
                                                         [weak = weak_from_this()](const auto& notification) {
                                                           if (const auto self = weak.lock())

@@ -1,7 +1,7 @@
 // Desktop posters: still pictures of a wallpaper that other parts of the process ask for by notification.
 //
 // Posting kRequestDesktopPoster with the layer as sender asks for one; kDesktopPosterReady answers on the main thread,
-// with "pixels", "width", "height", "bgra" and the request's "context". A new surface answers once by itself.
+// with "pixels", "width", "height", "bgra" and the request's "context".
 #pragma once
 
 #include <chrono>
@@ -31,7 +31,8 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
 
   explicit PosterMailbox(const gpu::Ref<gpu::Layer>& layer, std::function<Clock::time_point()> clock = Clock::now);
 
-  void start();
+  // A new surface answers once by itself, unless it is too large for a poster.
+  void start(bool tooLarge = false);
   // Whether to capture a picture now. A request is tried again when nothing came for two seconds.
   bool wanted();
   void ready(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra);

@@ -153,7 +153,8 @@ void MainHandler::setQuality(const SceneQuality& quality) {
 void MainHandler::setSavedChoices(std::string choices) {
   if (choices == settings_.savedChoices) return;
   settings_.savedChoices = std::move(choices);
-  loadScene();
+  // A slider that is dragged sends them faster than scenes load: all that wait already come before this command.
+  if (!std::exchange(choicesWait_, true)) PostCommand(shared_from_this(), MainCommand::LoadScene);
 }
 
 void MainHandler::previewProjectProperties(const std::string& json) {

@@ -69,13 +69,9 @@ void RenderHandler::run(RenderCommand command, const looper::Message& message) {
       if (message.findObject("info", &info) && info) initSurface(info);
       break;
     }
-    case RenderCommand::SetScene: {
-      std::shared_ptr<Scene> scene;
-      std::string cachePath;
-      message.findString("cache_path", &cachePath);
-      if (message.findObject("scene", &scene) && scene) setScene(std::move(scene), std::move(cachePath));
+    case RenderCommand::SetScene:
+      takeScene();
       break;
-    }
     case RenderCommand::MediaEventJson: {
       std::string event;
       if (!message.findString("value", &event) || !media_.enabled()) break;
@@ -128,8 +124,13 @@ void RenderHandler::setPaused(bool paused) {
   publishPauseReasons();
 }
 
+// A paused wallpaper shows a whole picture, whenever the pause came.
+bool RenderHandler::pictureFinished() const {
+  return !rendererReady() || (progress_.finished() && !renderer_->MissedTheScreen());
+}
+
 void RenderHandler::applyTimerRule() {
-  if (playing_ && !framesStopped_ && scene_) {
+  if ((playing_ || !pictureFinished()) && !framesStopped_ && scene_) {
     frameTimer.Run();
   } else {
     frameTimer.Stop();
@@ -137,7 +138,7 @@ void RenderHandler::applyTimerRule() {
 }
 
 void RenderHandler::pauseVideos() {
-  if (renderer_) renderer_->SetVideoPlaybackPaused(!frameTimer.Running() || framesStopped_);
+  if (renderer_) renderer_->SetVideoPlaybackPaused(!playing_ || !frameTimer.Running() || framesStopped_);
 }
 
 void RenderHandler::publishPauseReasons() {
@@ -151,10 +152,17 @@ void RenderHandler::pointerChanged() {
 }
 
 bool RenderHandler::previewProperties(PropertyMap choices) {
-  const std::lock_guard lock(previewMutex_);
-  const bool first = !pendingPreview_;
-  pendingPreview_ = std::move(choices);
+  const std::lock_guard lock(waitingMutex_);
+  const bool first = !waitingPreview_;
+  waitingPreview_ = std::move(choices);
   return first;
+}
+
+bool RenderHandler::handOver(std::shared_ptr<Scene> scene, std::string cachePath) {
+  const std::lock_guard lock(waitingMutex_);
+  waitingScene_.swap(scene);
+  waitingCachePath_ = std::move(cachePath);
+  return !scene;
 }
 
 }  // namespace zadaradud

@@ -15,6 +15,7 @@
 #include "Project/RuntimeScalarValue.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MediaRelay.h"
+#include "Scene/Host/PictureProgress.h"
 #include "Scene/Host/PointerInput.h"
 #include "Scene/Host/RenderInitInfo.h"
 #include "Scene/Host/RenderStatus.h"
@@ -45,8 +46,9 @@ class RenderHandler final : public looper::Handler {
   std::uint64_t surfaceEpoch() const { return surfaceEpoch_.load(std::memory_order_acquire); }  // grows with each one
   const RenderStatus& status() const { return status_; }
   void pointerChanged();  // asks for a frame when the scene looks at the pointer
-  // True when no earlier preview waits to be applied.
+  // What waits for the render thread, until its command comes. A newer one takes its place; true when there was none.
   bool previewProperties(PropertyMap choices);
+  bool handOver(std::shared_ptr<Scene> scene, std::string cachePath);
   // After the thread has ended.
   void destroyRenderer();
 
@@ -79,6 +81,7 @@ class RenderHandler final : public looper::Handler {
   void commandFailed(RenderCommand command, const std::string& reason);
 
   // SceneInstallation.cpp
+  void takeScene();
   void setScene(std::shared_ptr<Scene> scene, std::string cachePath);
   bool replaceCurrentScene(std::shared_ptr<Scene> scene);
   void equipSceneRuntime();
@@ -129,6 +132,7 @@ class RenderHandler final : public looper::Handler {
   void applyTimerRule();
   void pauseVideos();
   void publishPauseReasons();
+  bool pictureFinished() const;
   bool rendererReady() const { return renderer_ && renderer_->inited(); }
 
   MainHandler& main_;
@@ -148,7 +152,8 @@ class RenderHandler final : public looper::Handler {
   bool firstFrameReported_ = false;  // of a scene that never got to the screen
   bool presentedOnLayer_ = false;
   bool cursorWasInside_ = false;
-  bool frameHadReason_ = false;  // the last one came for more than to finish the one before
+  bool scenePlayed_ = false;  // it was drawn while the wallpaper was not paused
+  PictureProgress progress_;
   bool userParallax_ = true;
 
   Presentation presentation_;
@@ -156,8 +161,10 @@ class RenderHandler final : public looper::Handler {
   std::vector<std::string> heldPropertyNames_;
   std::uint64_t audioGeneration_ = 0;
 
-  std::mutex previewMutex_;
-  std::optional<PropertyMap> pendingPreview_;
+  std::mutex waitingMutex_;  // guards what waits
+  std::optional<PropertyMap> waitingPreview_;
+  std::shared_ptr<Scene> waitingScene_;
+  std::string waitingCachePath_;
 
   std::atomic<bool> surfaceInitialised_ = false;
   std::atomic<std::uint64_t> surfaceEpoch_ = 0;

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <utility>
 
+#include "Scene/MetalRender/Surface/MetalPosterCapture.h"
+
 namespace zadaradud {
 
 RenderInitInfo make_surface_info(gpu::Ref<gpu::Layer> layer, std::uint16_t width, std::uint16_t height,
@@ -10,7 +12,7 @@ RenderInitInfo make_surface_info(gpu::Ref<gpu::Layer> layer, std::uint16_t width
                                  std::uint32_t displayId) {
   RenderInitInfo info;
   info.posters = std::make_shared<PosterMailbox>(layer);
-  info.posters->start();
+  info.posters->start(std::uint64_t{width} * height * 4 > metal::MetalPosterCapture::kMostBytes);
   info.layer = std::move(layer);
   info.width = width;
   info.height = height;

@@ -18,9 +18,20 @@
 
 namespace zadaradud {
 
+void RenderHandler::takeScene() {
+  std::shared_ptr<Scene> scene;
+  std::string cachePath;
+  {
+    const std::lock_guard lock(waitingMutex_);
+    scene.swap(waitingScene_);
+    cachePath.swap(waitingCachePath_);
+  }
+  if (scene) setScene(std::move(scene), std::move(cachePath));
+}
+
 void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath) {
   if (!replaceCurrentScene(std::move(scene))) return;
-  firstFrameReported_ = false;
+  firstFrameReported_ = scenePlayed_ = false;
   sceneDuringReconfigure_ = reconfiguring_;
   if (reconfiguring_) {
     clearHeldFailure();
@@ -38,7 +49,7 @@ void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath
   main_.sendPointerInputCapability(scene_->acceptsPointerInput);
 
   if (!reconfiguring_) selectSceneBackend();
-  media_.showParkedArtwork(scene_->imageSource.get());
+  media_.replayArtwork(scene_->imageSource.get());
   if (!reconfiguring_ && heldFailure_ == SceneFailureStage::None) rebuildRenderGraph();
   publishPauseReasons();
   refreshFrameDemand();
@@ -61,6 +72,8 @@ bool RenderHandler::replaceCurrentScene(std::shared_ptr<Scene> scene) {
 void RenderHandler::equipSceneRuntime() {
   SceneRuntimeContext* runtime = scene_->runtime.get();
   if (!runtime) return;
+  // The scripts of the scene before have only just ended, and may have stored something.
+  if (ISceneScriptStorage* storage = runtime->ScriptStorage()) storage->Refresh();
   runtime->texts->SetContentWakeHandler([wake = contentWake_] {
     const std::lock_guard lock(wake->mutex);
     if (wake->timer) wake->timer->RequestFrame();
@@ -100,8 +113,8 @@ void RenderHandler::commitAudioRequirement() {
 void RenderHandler::applyPropertyPreview() {
   std::optional<PropertyMap> choices;
   {
-    const std::lock_guard lock(previewMutex_);
-    choices.swap(pendingPreview_);
+    const std::lock_guard lock(waitingMutex_);
+    choices.swap(waitingPreview_);
   }
   if (!choices || !scene_ || !scene_->runtime) return;
   std::vector<std::string> held = scene_->runtime->properties->PreviewProjectPropertyOverride(*choices).heldAtLoad;

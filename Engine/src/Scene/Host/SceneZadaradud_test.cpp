@@ -80,11 +80,8 @@ TEST(SceneZadaradud, LoadsAgainOnlyForWhatTheSceneIsBuiltWith) {
   TestHost test;
   test.play(wallpaper.project());
   const auto loads = [&] {
-    // It is called as soon as all that came before it is done.
-    const auto called = std::make_shared<std::atomic<bool>>(false);
-    test.host.setPropertyObject("pointer_input_callback",
-                                std::make_shared<HostCallbacks::PointerInput>([called](bool) { *called = true; }));
-    EXPECT_TRUE(test.waitFor([&] { return called->load(); }));
+    // The second time it is also through with what the first commands led to.
+    EXPECT_TRUE(WaitForMain(test) && WaitForMain(test));
     return Count(log.Take(), "loading scene");
   };
   ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
@@ -125,6 +122,38 @@ TEST(SceneZadaradud, LoadsAgainOnlyForWhatTheSceneIsBuiltWith) {
     changes[i].first();
     EXPECT_EQ(loads(), changes[i].second) << "change " << i;
   }
+}
+
+TEST(SceneZadaradud, OfManyChoicesTheNewestIsLoadedNext) {
+  testing::LogCapture log;
+  const PlainWallpaper wallpaper;
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
+  constexpr int kSteps = 200;
+  for (int i = 1; i <= kSteps; ++i)
+    test.host.setPropertyString("project_property_override_json", R"({"shade":)" + std::to_string(i) + "}");
+  EXPECT_TRUE(WaitForMain(test) && WaitForMain(test));
+  EXPECT_LT(Count(log.Take(), "loading scene"), kSteps / 2);
+}
+
+// The second layer shows the third one, which is drawn after it.
+TEST(SceneZadaradud, AWallpaperThatStartsPausedShowsItsWholePicture) {
+  const PlainWallpaper wallpaper;
+  wallpaper.write("models/mirror.json", R"({"material":"materials/mirror.json","width":64,"height":36})");
+  wallpaper.write("materials/mirror.json", R"({"passes":[{"shader":"genericimage2","blending":"translucent",
+    "cullmode":"nocull","depthtest":"disabled","depthwrite":"disabled","textures":["_rt_imageLayerComposite_3_a"]}]})");
+  wallpaper.write("scene.json", R"({"camera":{"center":"0 0 -1","eye":"0 0 0","up":"0 1 0"},"general":{"bloom":false,
+    "orthogonalprojection":{"width":64,"height":36}},"objects":[
+    {"id":1,"size":"64 36","image":"models/util/solidlayer.json","origin":"32 18 0","color":"1 0 0"},
+    {"id":2,"image":"models/mirror.json","origin":"32 18 0"},
+    {"id":3,"size":"64 36","image":"models/util/solidlayer.json","color":"0 0 1","visible":false}]})");
+  TestHost test;
+  ASSERT_TRUE(test.host.init() && test.host.initSurface(test.surface()));
+  SceneZadaradudConfig config = test.playing(wallpaper.project());
+  config.paused = true;
+  ASSERT_TRUE(test.host.applyConfig(config));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
 }
 
 TEST(SceneZadaradud, ASecondSurfaceIsDrawnToo) {

@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "Runtime/Camera/RuntimeCamera.h"
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Host/MainHandler.h"
@@ -82,8 +83,6 @@ void RenderHandler::finishReconfigure(const looper::Message& message) {
     applyTimerRule();
   }
   publishPauseReasons();
-  // The timer of a paused wallpaper asks for no frame, and the new surface would stay empty.
-  if (!playing_) PostCommand(shared_from_this(), RenderCommand::Frame);
 }
 
 // True when the scene is drawn on the new surface, or its failure is held and reported.
@@ -121,7 +120,11 @@ metal::MetalRenderInitInfo RenderHandler::toMetalInitInfo() const {
   info.hdrAllowed = surface_->hdr;
   info.displayId = surface_->displayId;
   if (const auto& posters = surface_->posters) {
-    info.posterRequested = [posters] { return posters->wanted(); };
+    // A playing wallpaper soon has a better picture than one that its camera fades in.
+    info.posterRequested = [this, posters] {
+      const bool fades = playing_ && scene_->runtime && scene_->runtime->runtimeCamera->Fading();
+      return progress_.finished() && !fades && posters->wanted();
+    };
     info.posterReady = [posters](std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height,
                                  bool bgra) { posters->ready(pixels, width, height, bgra); };
     info.posterEnded = [posters] { posters->askAgainIfWaiting(); };

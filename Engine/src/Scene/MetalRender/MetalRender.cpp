@@ -252,7 +252,7 @@ std::uint32_t MetalRender::ShaderUpdateDemandReasons() const {
 
 bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen; }
 
-bool MetalRender::LagsBehind() const { return impl_->staticCache.lagsBehind(); }
+std::uint32_t MetalRender::FramesUntilSettled() const { return impl_->graph.framesUntilSettled; }
 
 ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
   const SurfaceState& surface = impl_->surface;

@@ -111,7 +111,7 @@ class MetalRender {
   std::uint8_t VideoPath() const;  // how videos reached the last frame; 0 without any. Any thread.
   std::uint32_t ShaderUpdateDemandReasons() const;
   bool MissedTheScreen() const;  // the last frame found no drawable; the next one shows its picture
-  bool LagsBehind() const;       // what the last frame drew is seen by layers before it only in the next one
+  std::uint32_t FramesUntilSettled() const;  // after a change, since layers may show others that are drawn later
   ZadaradudCursorMapping CursorMapping(const Scene& scene) const;
   const std::string& lastError() const;
 

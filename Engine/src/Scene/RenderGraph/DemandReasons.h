@@ -18,7 +18,6 @@ inline constexpr std::uint32_t kRuntimeImage = 0x80;
 inline constexpr std::uint32_t kPreviousFrame = 0x100;
 inline constexpr std::uint32_t kUnknown = 0x200;  // a pass that cannot be judged, or no renderer
 inline constexpr std::uint32_t kGrowingMesh = 0x400;
-inline constexpr std::uint32_t kLaterPicture = 0x800;  // a pass shows what later ones drew in the frame before
 }  // namespace shader_input
 
 // Why the scene needs frames, in the bits that the scene host collects from all its parts.

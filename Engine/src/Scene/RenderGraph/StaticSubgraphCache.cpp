@@ -114,14 +114,13 @@ void StaticSubgraphCache::applyOrder() {
   for (std::size_t target = 0; target < targets_.size(); ++target) {
     const auto [begin, end] = writersOf_[target];
     std::sort(writers_.begin() + begin, writers_.begin() + end, earlier);
-    targets_[target].readBetweenWrites = targets_[target].readAhead = false;
+    targets_[target].readBetweenWrites = false;
   }
   for (Read& read : reads_) {
     const auto [begin, end] = writersOf_[read.source];
     const auto first = writers_.begin() + begin;
     read.writersBefore = std::lower_bound(first, writers_.begin() + end, read.pass, earlier) - first;
     if (read.writersBefore > 0 && read.writersBefore < end - begin) targets_[read.source].readBetweenWrites = true;
-    if (read.writersBefore == 0) targets_[read.source].readAhead = true;
   }
   for (const std::size_t target : signingOrder_) {
     std::uint64_t shape = kSeed;
@@ -166,9 +165,7 @@ void StaticSubgraphCache::Plan(std::span<const StaticPassSample> samples, std::s
   skippedPasses_ += skipped;
   executedPasses_ += count - skipped;
 
-  lagsBehind_ = false;
   for (const std::size_t target : signingOrder_) {
-    lagsBehind_ |= targets_[target].readAhead && signature_[target] != storedSignature_[target];
     storedSignature_[target] = signature_[target];
     targets_[target].valid = targets_[target].pinned;
   }

@@ -34,7 +34,6 @@ class StaticSubgraphCache {
     bool cacheable = false;  // nothing that its picture depends on changes by itself
     // A pass needs what the target holds halfway through, which is gone if its writers are left out.
     bool readBetweenWrites = false;
-    bool readAhead = false;  // a pass sees what it held after the last frame
     bool pinned = false;     // its texture keeps its content between frames
     bool valid = false;      // and that content belongs to the last signature
     std::uint64_t pinnedBytes = 0;
@@ -56,8 +55,6 @@ class StaticSubgraphCache {
   // Only passes with a cacheable target need a real sample.
   const std::vector<Target>& targets() const { return targets_; }
   std::int64_t passTarget(std::size_t pass) const { return pass < passTarget_.size() ? passTarget_[pass] : kNoTarget; }
-  // Whether what changed in the planned frame is seen by a pass only in the next one, since it was drawn after it.
-  bool lagsBehind() const { return lagsBehind_; }
 
   std::uint64_t executedPasses() const { return executedPasses_; }
   std::uint64_t skippedPasses() const { return skippedPasses_; }
@@ -90,7 +87,6 @@ class StaticSubgraphCache {
   std::vector<Read> reads_;
   std::vector<Range> readsOf_;
 
-  bool lagsBehind_ = false;
   std::vector<std::size_t> signingOrder_;  // the cacheable targets, each after those that it reads
   // By target. The shape tells which version of what each writer sees: all that depends on the order of the passes.
   std::vector<std::uint64_t> shape_;

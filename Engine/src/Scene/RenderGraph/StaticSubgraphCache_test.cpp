@@ -66,9 +66,7 @@ TEST(StaticSubgraphCache, DrawsOnceMoreWhenAPassSawTheFrameBefore) {
   // The first pass shows what the second one left in the frame before: nothing at first, then a picture.
   Frames frames({{"screen", {"history"}}, {"history", {}}});
   EXPECT_THAT(frames.next(), ElementsAre(0, 0));
-  EXPECT_TRUE(frames.cache.lagsBehind());
   EXPECT_THAT(frames.next(), ElementsAre(0, 1));
-  EXPECT_FALSE(frames.cache.lagsBehind());
   EXPECT_THAT(frames.next(), ElementsAre(1, 1));
 
   frames.cache.SetExecutionOrder(std::vector<std::size_t>{1, 1});

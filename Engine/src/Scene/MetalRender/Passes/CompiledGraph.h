@@ -25,6 +25,7 @@ struct CompiledGraph {
 
   PerFrameSlot<gpu::Buffer> uniforms;  // all draws' blocks
   std::uint32_t demandReasons = shader_input::kUnknown;
+  std::uint32_t framesUntilSettled = 0;
 
   // The two long lists keep their room: megabytes that are fresh from the system cost more than filling them does.
   void clear() {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "Scene/IImageParser.h"
 #include "Scene/IShaderValueUpdater.h"
@@ -38,21 +40,8 @@ bool DrawsParticles(const SceneMesh& mesh) {
   return vertices.GetOption("PRENDER_SPRITE") || vertices.GetOption("PRENDER_ROPE");
 }
 
-bool ShowsLaterPicture(const CompiledGraph& graph) {
-  std::unordered_set<std::string_view> drawn, awaited;
-  for (std::size_t step = 0; step < graph.passes.size(); ++step) {
-    const ScenePassDescription& pass = graph.passes[graph.passAt(step)];
-    if (!pass.enabled || pass.target.empty()) continue;
-    const auto read = [&](std::string_view name) {
-      if (name != pass.target && !drawn.contains(name)) awaited.insert(name);
-    };
-    read(pass.source);
-    for (const std::string& name : pass.textures) read(name);
-    if (awaited.contains(pass.target)) return true;
-    drawn.insert(pass.target);
-  }
-  return false;
-}
+// Layers that show each other would pass on a change for ever.
+constexpr std::uint32_t kLongestLag = 10;
 
 }  // namespace
 
@@ -83,7 +72,6 @@ std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& grap
     inputs |= DrawDemandReasons(scene, pass, graph.prepared[i]);
   }
   if (!draws && !onlyClears) inputs |= shader_input::kUnknown;
-  if (ShowsLaterPicture(graph)) inputs |= shader_input::kLaterPicture;
 
   // While layers change places, their composites are kept for that reason alone.
   for (const auto& [name, target] : scene.renderTargets) {
@@ -92,6 +80,36 @@ std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& grap
     inputs |= shader_input::kPreviousFrame;
   }
   return inputs;
+}
+
+// Plays frames after one that changed everything, and notes for each target how many frames behind its picture is. What
+// a pass reads before it is drawn comes from the frame before.
+std::uint32_t CountFramesUntilSettled(const CompiledGraph& graph) {
+  std::unordered_map<std::string_view, std::uint32_t> lags;
+  for (const ScenePassDescription& pass : graph.passes)
+    if (pass.enabled && !pass.target.empty()) lags.emplace(pass.target, 0);
+
+  std::uint32_t longest = 0;
+  for (bool grows = true; std::exchange(grows, false) && longest < kLongestLag;) {
+    std::unordered_set<std::string_view> drawn;
+    for (std::size_t step = 0; step < graph.passes.size(); ++step) {
+      const ScenePassDescription& pass = graph.passes[graph.passAt(step)];
+      if (!pass.enabled || pass.target.empty()) continue;
+      std::uint32_t& lag = lags[pass.target];
+      const auto read = [&](std::string_view name) {
+        const auto source = lags.find(name);
+        if (name == pass.target || source == lags.end()) return;
+        const std::uint32_t behind = source->second + (drawn.contains(name) ? 0 : 1);
+        grows |= behind > lag;
+        lag = std::max(lag, behind);
+      };
+      read(pass.source);
+      for (const std::string& name : pass.textures) read(name);
+      longest = std::max(longest, lag);
+      drawn.insert(pass.target);
+    }
+  }
+  return std::min(longest, kLongestLag);
 }
 
 }  // namespace zadaradud::metal

@@ -75,8 +75,8 @@ MetalPosterCapture::Result MetalPosterCapture::encodeIfRequested(gpu::CommandBuf
                                                                  const Compose& compose) {
   if (!device_ || !host_.requested || !host_.deliver) return Result::NotWanted;
   if (state_->awaited(state_->generation)) return Result::InFlight;
-  if (std::string refusal = Refusal(width, height, format); !refusal.empty()) return fail(std::move(refusal));
   if (!host_.requested()) return Result::NotWanted;
+  if (std::string refusal = Refusal(width, height, format); !refusal.empty()) return fail(std::move(refusal));
 
   const bool unified = device_->unifiedMemory();
   const auto texture = device_->makeTexture({.format = format,
