@@ -170,8 +170,7 @@ TEST(Controlpoints, LieUnderThePointerOrAtTheirPlaceInTheWorld) {
     Simulation run(std::string(inWorld ? R"("flags": 1, )" : "") + R"("controlpoint": [{"flags": 2, "offset": "1 0 0"},
                        {"flags": 1}, {"flags": 2, "offset": "100 70 0"}])",
                    R"("origin": "100 50 0", "angles": "0 0 1.5707963", "scale": "2 2 2")");
-    run.scene->cursor = {0.25f, 0.5f};
-    run.scene->cursorInScene.reset();
+    run.scene->pointer = ScenePointer{.inScene = {80, 90, 0}};
     run.Frame(0);
     const ParticleControlpoints& points = run.System().Controlpoints();
     EXPECT_TRUE(Near(points[0].position, inWorld ? Vector3d{0, 2, 0} : Vector3d{1, 0, 0}));

@@ -2,12 +2,14 @@
 // is a JSON command, and is answered by a line that tells how the wallpaper fares:
 //
 //   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "pan": Y, "cache": FOLDER,
-//    "choices": {...}}
+//    "choices": {...}, "whole": YES}
+//                      whole: also what the screen does not show of a flat scene is drawn
 //   {"preview": {...}}   changes properties without a load
 //   {"save": {...}}      changes them for good, which loads the wallpaper anew
 //   {"pointer": [X, Y]}  moves it; in the unit square of the screen
 //   {"button": HELD}     presses the first button, or lets go of it
 //   {"mirror": YES}      shows the picture the other way round
+//   {"part": [X, Y]}     shows another part of a picture that does not fit; from 0 to 1
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
 #include <chrono>
 #include <fstream>
@@ -73,14 +75,13 @@ int main() {
   const zadaradud::testing::PatientScripts patient;
   tev_set_log_callback(Hear);
   tev_set_scene_on_demand_enabled(true);
-  // Of a flat scene, only the part on the screen is drawn then.
   tev_set_scene_resolution(1);
-  tev_set_scene_display_framing_enabled(true);
   std::unique_ptr<TestShow> show;
   for (std::string line; std::getline(std::cin, line);) {
     const json command = json::parse(line);
     if (command.contains("play")) {
       show.reset();
+      tev_set_scene_display_framing_enabled(!command["whole"]);
       show = Play(command);
     }
     if (command.contains("preview"))
@@ -96,6 +97,8 @@ int main() {
     if (command.contains("button")) tev_scene_zadaradud_mouse_button(show->scene, 0, command["button"]);
     if (command.contains("mirror"))
       tev_scene_zadaradud_set_property_bool(show->scene, tev_property_horizontal_flip(), command["mirror"]);
+    if (command.contains("part"))
+      tev_scene_zadaradud_set_framing(show->scene, command["part"][0], command["part"][1]);
     if (command.contains("look")) Look(*show, command["look"]);
     std::cout << StateOf(*show).dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
   }

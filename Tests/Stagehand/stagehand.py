@@ -10,7 +10,7 @@ import time
 import zlib
 
 PATIENCE = float(os.environ.get("PATIENCE", 300))  # seconds
-PROGRAM = os.environ.get("STAGEHAND") or pathlib.Path(__file__).parents[2] / "build/daily/Tests/Stagehand/stagehand"
+PROGRAM = os.environ.get("STAGEHAND") or pathlib.Path(__file__).resolve().parents[2] / "build/daily/Tests/Stagehand/stagehand"
 
 
 def png(rows):
@@ -72,7 +72,8 @@ class Stagehand:
         if self.program.returncode: os._exit(1)  # a sanitizer has found something
 
     def ask(self, **command):
-        print(json.dumps(plain(command)), file=self.program.stdin, flush=True)
+        order = {name: list(part) if isinstance(part, tuple) else plain(part) for name, part in command.items()}
+        print(json.dumps(order), file=self.program.stdin, flush=True)
         self.state = json.loads(self.program.stdout.readline())
         self.log += self.state["log"]
         assert self.state["invalid"] == [], self.state["invalid"]
@@ -83,10 +84,10 @@ class Stagehand:
         return [line for level, line in self.log if level]
 
     def play(self, project, size, samples=0, shadows=2, volumetrics=2, reflection=True, post=2, scaling=1, pan=0.5,
-             choices={}):
+             choices={}, whole=False):
         self.log, self.size = [], size
         self.ask(play=project, size=list(size), scaling=scaling, pan=pan, choices=choices,
-                 quality=[samples, shadows, volumetrics, reflection, post], cache=self.folder + "/cache")
+                 quality=[samples, shadows, volumetrics, reflection, post], cache=self.folder + "/cache", whole=whole)
 
     def look(self):
         """What the screen shows now; without data before the first picture."""

@@ -95,11 +95,12 @@ class IShaderValueUpdater {
   virtual bool SetNodeParallaxDepth(SceneNode* node, float x, float y) = 0;
   virtual Vector2f NodeParallaxDepth(const SceneNode* node) const = 0;
   virtual void SetUserMouseParallax(bool on) = 0;
-  // The parallax follows the pointer with a delay, and needs frames until it has arrived.
-  virtual bool ParallaxUnderWay() const { return false; }
+  // Whether the next frame differs although the pointer rests: shaders learn that it stopped, or that a button is no
+  // longer new, and the parallax follows it with a delay.
+  virtual bool PointerUnderWay() const { return false; }
 
   virtual void FrameEnd() = 0;
-  virtual void MouseInput(double x, double y) = 0;  // in the unit square
+  virtual void MouseInput(double x, double y) = 0;  // a point of the scene's surface
   virtual void MouseButtonsInput(std::uint32_t mask) = 0;
   virtual void SetTexelSize(float width, float height) = 0;
   virtual void SetScreenSize(std::int32_t width, std::int32_t height) = 0;

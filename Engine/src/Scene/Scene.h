@@ -20,6 +20,7 @@
 #include "Scene/SceneSwitches.h"
 #include "Scene/SceneTexture.h"
 #include "Scene/SceneVolumetricLight.h"
+#include "Scene/SurfaceView.h"
 #include "Utils/Linalg.h"
 #include "Utils/StringMap.h"
 
@@ -100,8 +101,7 @@ class Scene {
 
   bool firstFramePresented = false;
   bool acceptsPointerInput = true;
-  std::array<float, 2> cursor{0.5f, 0.5f};  // in the unit square, from the top left
-  std::optional<Vector2f> cursorInScene;    // in scene units, once the runtime context knows it
+  std::optional<ScenePointer> pointer;  // as the frame began; none before the first
 
   SceneMesh quad{MeshUpdate::Static};  // covers the whole target
   // The scene alone owns it. A shared pointer brings the destructor along, which this folder could not link to.
@@ -146,6 +146,7 @@ class Scene {
   SceneReflection reflection;
 
   // How the renderer lays the picture out.
+  SurfaceView surface;       // as the frame began
   double renderScale = 1.0;  // 0.25 to 1
   SceneResolution resolution = CurrentSceneResolution();
   bool framed = false;                             // only the part in rasterWindow is drawn

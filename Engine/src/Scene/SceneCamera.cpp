@@ -45,15 +45,6 @@ Matrix4d OrthographicMatrix(const Projection& p) {
   return m;
 }
 
-// Nothing when the point lies at infinity.
-std::optional<Vector3d> Project(const Matrix4d& m, const Vector4d& point) {
-  const Vector4d p = m * point;
-  if (p.w() == 0 || !std::isfinite(p.w())) return std::nullopt;
-  const Vector3d result{p.x() / p.w(), p.y() / p.w(), p.z() / p.w()};
-  if (!linalg::AllFinite(result)) return std::nullopt;
-  return result;
-}
-
 }  // namespace
 
 SceneCamera::SceneCamera(const SceneCamera& other) { *this = other; }
@@ -173,24 +164,6 @@ void FitCanvasPerspective(SceneCamera& perspective, const SceneCamera& ortho) {
   perspective.projection.farZ = std::max(distance + 1000, 15000.0);
 }
 
-std::optional<Vector3d> IntersectNdcWithNodePlane(const SceneCamera& camera, const SceneNode& node, double x, double y,
-                                                  const Vector2d& offset) {
-  Matrix4d model = node.WorldTrans();
-  for (int i = 0; i < 3; ++i) model(i, 3) += node.drawOffset[i] + (i < 2 ? offset[i] : 0);
-  const std::optional<Matrix4d> inverse = linalg::InverseIfInvertible(camera.GetViewProjectionMatrix() * model);
-  if (!inverse) return std::nullopt;
-  const std::optional<Vector3d> nearPoint = Project(*inverse, {x, y, 0, 1});
-  const std::optional<Vector3d> farPoint = Project(*inverse, {x, y, 1, 1});
-  if (!nearPoint || !farPoint) return std::nullopt;
-
-  const double dz = farPoint->z() - nearPoint->z();
-  if (std::abs(dz) < 1e-12) return std::abs(nearPoint->z()) <= 1e-6 ? nearPoint : std::nullopt;
-  const double t = -nearPoint->z() / dz;
-  if (!(t >= 0 && t <= 1)) return std::nullopt;
-  const Vector3d hit = *nearPoint + t * (*farPoint - *nearPoint);
-  return linalg::AllFinite(hit) ? std::optional(hit) : std::nullopt;
-}
-
 std::optional<Vector3d> UnprojectNdcAtDepth(const SceneCamera& camera, double x, double y, double depth) {
   const Projection& p = camera.projection;
   const double t = TanHalfFov(p);
@@ -199,7 +172,8 @@ std::optional<Vector3d> UnprojectNdcAtDepth(const SceneCamera& camera, double x,
     return std::nullopt;
   const std::optional<Matrix4d> inverse = linalg::InverseIfInvertible(camera.GetViewMatrix());
   if (!inverse) return std::nullopt;
-  return Project(*inverse, {x * t * p.aspect * depth, y * t * depth, -depth, 1});
+  const Vector4d point = *inverse * Vector4d{x * t * p.aspect * depth, y * t * depth, -depth, 1};
+  return linalg::AllFinite(point) ? std::optional(Vector3d{point.x(), point.y(), point.z()}) : std::nullopt;
 }
 
 }  // namespace zadaradud

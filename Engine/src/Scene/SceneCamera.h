@@ -92,12 +92,8 @@ class SceneCamera {
 // Places a perspective camera so that the canvas of the orthographic one fills its view. The caller refreshes it.
 void FitCanvasPerspective(SceneCamera& perspective, const SceneCamera& ortho);
 
-// The point of the node's plane (z = 0, in the node's own coordinates) that lies under a point of the screen; x and y
-// from -1 to 1. Nothing when the plane is missed.
-std::optional<Vector3d> IntersectNdcWithNodePlane(const SceneCamera& camera, const SceneNode& node, double x, double y,
-                                                  const Vector2d& offset = {});
-
-// The point in the world under a point of the screen, at a distance from a perspective camera.
+// The point in the world under a point of the camera's picture, at a distance from a perspective camera; x and y from
+// -1 to 1.
 std::optional<Vector3d> UnprojectNdcAtDepth(const SceneCamera& camera, double x, double y, double depth);
 
 }  // namespace zadaradud

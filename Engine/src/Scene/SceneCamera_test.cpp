@@ -97,23 +97,6 @@ TEST(SceneCamera, FitsThePerspectiveViewToTheCanvas) {
   EXPECT_NEAR(camera.Node()->Translate().z(), 2607.4, 0.2);
 }
 
-TEST(SceneCamera, PicksThePointOfATiltedNodeThatItShows) {
-  const SceneCamera camera = Perspective({3, 2, 40});
-  SceneNode node("", {1, -2, 5}, {2, 3, 1}, {0.6f, -0.4f, 0.2f});
-  node.drawOffset = {0.5f, 0, 0};
-  const Vector2d offset{0, 0.25};
-  const Vector4d world = node.WorldTrans() * Vector4d{1.5, -0.75, 0, 1};
-  const Vector3d shown = Ndc(camera, {world[0] + 0.5, world[1] + 0.25, world[2]});
-  const std::optional<Vector3d> hit = IntersectNdcWithNodePlane(camera, node, shown[0], shown[1], offset);
-  ASSERT_TRUE(hit);
-  EXPECT_TRUE(linalg::IsApprox(*hit, {1.5, -0.75, 0}, 1e-7));
-
-  node.SetTranslate({0, 0, 100});  // behind the camera
-  EXPECT_FALSE(IntersectNdcWithNodePlane(camera, node, 0, 0));
-  node.SetScale({1, 1, 0});  // without a volume there is no way back
-  EXPECT_FALSE(IntersectNdcWithNodePlane(camera, node, 0, 0));
-}
-
 TEST(SceneCamera, FindsThePointAtADistance) {
   const SceneCamera camera = Perspective({3, 2, 40});
   const std::optional<Vector3d> point = UnprojectNdcAtDepth(camera, 0.5, -0.25, 12);

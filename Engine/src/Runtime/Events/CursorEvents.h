@@ -79,7 +79,6 @@ class CursorEvents {
   bool CursorHitsLayer(std::string_view layer) const { return VisitCursorLayer(layer) == CursorVisit::Over; }
   std::optional<std::size_t> FrontmostCursorBlocker() const;  // its place in the order of the layers
   bool CursorBlockedByLayerInFront(std::string_view layer) const;
-  bool CursorInsidePresentedContent() const;
   void ForgetCursorBlocker() { blockerKnown_ = false; }  // the cursor or the order of the layers changed
   CursorLayerEvent CursorEventForLayer(std::string_view layer, bool includeHitBox) const;
 

@@ -24,30 +24,6 @@ namespace {
 
 constexpr Vector2f kUnknownSize{100, 100};
 
-// Where a point of the world's plane z = 0 lies in the node. Two rows of an inverse are all that it takes. They are
-// written out number by number: as vectors they went through the stack, which took a third of a hit test.
-std::optional<Vector2d> PointOfFlatView(const SceneNode& node, const Vector2d& parallax, const Vector3f& cursor) {
-  const Matrix4d& m = node.WorldTrans();
-  const auto axis = [&m](int c) { return Vector3d{m(0, c), m(1, c), m(2, c)}; };
-  const double x = cursor.x() - parallax.x() - m(0, 3) - node.drawOffset.x();
-  const double y = cursor.y() - parallax.y() - m(1, 3) - node.drawOffset.y();
-  const double z = -m(2, 3) - node.drawOffset.z();
-  const Vector3d forX = linalg::Cross(axis(1), axis(2)), forY = linalg::Cross(axis(2), axis(0));
-  const double determinant = m(0, 0) * forX.x() + m(1, 0) * forX.y() + m(2, 0) * forX.z();
-  if (!std::isfinite(determinant) || std::abs(determinant) < 1e-12) return std::nullopt;
-  const double across = (x * forX.x() + y * forX.y() + z * forX.z()) / determinant;
-  const double up = (x * forY.x() + y * forY.y() + z * forY.z()) / determinant;
-  if (!std::isfinite(across) || !std::isfinite(up)) return std::nullopt;
-  return Vector2d{across, up};
-}
-
-std::optional<Vector2d> PointOfPerspectiveView(const SceneNode& node, const Vector2d& parallax,
-                                               const SceneCamera& camera, const HostInput& input) {
-  const Vector2d ndc = CursorWorldToNdc(input.cursorViewport(), input.cursorScenePosition());
-  const std::optional<Vector3d> point = IntersectNdcWithNodePlane(camera, node, ndc.x(), ndc.y(), parallax);
-  return point ? std::optional(Vector2d{point->x(), point->y()}) : std::nullopt;
-}
-
 // Where the result of effects is seen in depth, that view decides.
 const SceneCamera* ShownBy(const Scene& scene, const std::string& cameraName) {
   const SceneCamera* const result = ResultCamera(scene, cameraName);
@@ -56,14 +32,9 @@ const SceneCamera* ShownBy(const Scene& scene, const std::string& cameraName) {
 
 std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const CursorLayerPoint& at,
                                              const HostInput& input) {
-  const Vector3f& cursor = input.cursorScenePosition();
-  if (!at.camera || !at.camera->projection.perspective)
-    return puppet.hitBoxName(at.node->WorldTrans(), {cursor.x(), cursor.y(), 0}, {0, 0, 1});
-  const Vector2d ndc = CursorWorldToNdc(input.cursorViewport(), cursor);
-  const auto nearPoint = UnprojectNdcAtDepth(*at.camera, ndc.x(), ndc.y(), at.camera->projection.nearZ);
-  const auto farPoint = UnprojectNdcAtDepth(*at.camera, ndc.x(), ndc.y(), at.camera->projection.farZ);
-  if (!nearPoint || !farPoint) return std::nullopt;
-  return puppet.hitBoxName(at.node->WorldTrans(), *nearPoint, *farPoint - *nearPoint);
+  const std::optional<LineOfSight> line = input.CursorLine(at.camera);
+  if (!line) return std::nullopt;
+  return puppet.hitBoxName(at.node->WorldTrans(), line->nearest, line->along);
 }
 
 }  // namespace
@@ -138,10 +109,11 @@ std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, co
     if (at.camera && scene->shaderValueUpdater)
       parallax = scene->shaderValueUpdater->CursorParallaxOffset(at.node, *at.camera);
   }
-  const HostInput& input = *context_.input;
-  const std::optional<Vector2d> point = at.camera && at.camera->projection.perspective
-                                            ? PointOfPerspectiveView(*at.node, parallax, *at.camera, input)
-                                            : PointOfFlatView(*at.node, parallax, input.cursorScenePosition());
+  const std::optional<LineOfSight> line = context_.input->CursorLine(at.camera);
+  if (!line) return std::nullopt;
+  const Vector3f& anchored = at.node->drawOffset;
+  const std::optional<Vector2d> point =
+      MeetPlane(*line, at.node->WorldTrans(), {anchored.x() + parallax.x(), anchored.y() + parallax.y(), anchored.z()});
   if (!point) return std::nullopt;
   at.point = *point;
   // Only texts and models lie beside their origin.
@@ -185,15 +157,6 @@ bool CursorEvents::CursorBlockedByLayerInFront(std::string_view layer) const {
   return rank && *rank < *blocker;
 }
 
-bool CursorEvents::CursorInsidePresentedContent() const {
-  const CursorViewport& viewport = context_.input->cursorViewport();
-  const Vector2f &origin = viewport.viewOrigin, &size = viewport.viewSize;
-  if (size.x() <= 0 || size.y() <= 0) return true;
-  const Vector3f& cursor = context_.input->cursorScenePosition();
-  return cursor.x() >= origin.x() && cursor.x() <= origin.x() + size.x() && cursor.y() >= origin.y() &&
-         cursor.y() <= origin.y() + size.y();
-}
-
 CursorVisit CursorEvents::VisitCursorLayer(std::string_view layer) const { return Visit(layer, Find(targets_, layer)); }
 
 CursorVisit CursorEvents::Visit(CursorListener& listener) const {
@@ -206,7 +169,7 @@ CursorVisit CursorEvents::Visit(CursorListener& listener) const {
 
 CursorVisit CursorEvents::Visit(std::string_view layer, const CursorTargetRecord* target) const {
   if (layer.empty()) return CursorVisit::Over;
-  if (!CursorInsidePresentedContent()) return CursorVisit::Outside;
+  if (!context_.input->CursorInPicture()) return CursorVisit::Outside;
   if (target && !(target->flags.hitTestable && target->flags.solid)) return CursorVisit::Outside;
   if (CursorBlockedByLayerInFront(layer)) return CursorVisit::Blocked;
   return HitsGeometry(layer, target) ? CursorVisit::Over : CursorVisit::Outside;

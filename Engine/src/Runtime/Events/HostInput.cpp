@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
-#include <initializer_list>
 #include <utility>
 
 #include "Runtime/Events/CursorEvents.h"
@@ -18,11 +17,26 @@ namespace zadaradud {
 
 namespace {
 
-bool AllFinite(std::initializer_list<Vector2f> vectors) {
-  return std::ranges::all_of(vectors, [](const Vector2f& v) { return std::isfinite(v.x()) && std::isfinite(v.y()); });
+float ToUnit(float value) { return std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0.0f; }
+
+// What the camera of the canvas shows of it, from the upper left corner; all of it without a camera.
+struct CanvasView {
+  Vector2d corner, size;
+};
+CanvasView ViewOfCanvas(const SceneCamera* camera, const Vector2d& canvas) {
+  if (!camera) return {{0, canvas.y()}, canvas};
+  const SceneCamera::Projection& projection = camera->projection;
+  const double zoom = std::isfinite(projection.zoom) && projection.zoom > 0 ? projection.zoom : 1;
+  const Vector3d centre = camera->GetPosition();
+  const Vector2d size{projection.width / zoom, projection.height / zoom};
+  return {{centre.x() - size.x() / 2, centre.y() + size.y() / 2}, size};
 }
 
-float ToUnit(float value) { return std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0.0f; }
+// The line straight through a point of the canvas.
+LineOfSight StraightThrough(const Vector2d& point) {
+  constexpr double kFar = 1e6;
+  return {{point.x(), point.y(), kFar}, {0, 0, -2 * kFar}};
+}
 
 void KeepToScreen(LayerRecord& layer, const PresentedMargins& margins) {
   const Vector2f offset = TextScreenAnchorOffset(layer.alignment.screenAnchor, margins);
@@ -38,10 +52,8 @@ HostInput::HostInput(SceneRuntimeContext& context, std::int32_t canvasWidth, std
   const Vector2f canvas{static_cast<float>(std::max(canvasWidth, 0)), static_cast<float>(std::max(canvasHeight, 0))};
   hostContext_.canvasSize = canvas;
   hostContext_.screenResolution = canvas;
-  viewport_.presentedSize = canvas;
-  viewport_.viewSize = canvas;
-  cursorScenePosition_ = {canvas.x() / 2, canvas.y() / 2, 0};
-  hostContext_.cursorWorldPosition = cursorScenePosition_;
+  pointer_.inScene = hostContext_.cursorWorldPosition = {canvas.x() / 2, canvas.y() / 2, 0};
+  pointer_.line = StraightThrough({canvas.x() / 2, canvas.y() / 2});
 }
 
 void HostInput::AdvanceTime(double step) {
@@ -57,23 +69,17 @@ void HostInput::BeginFrame() {
 bool HostInput::TakeResize() { return std::exchange(resizePending_, false); }
 bool HostInput::TakeLanguageChange() { return std::exchange(languageChanged_, false); }
 
-void HostInput::SetCursorViewport(const CursorViewport& viewport) {
-  if (!AllFinite({viewport.presentedOrigin, viewport.presentedSize, viewport.viewOrigin, viewport.viewSize}) ||
-      viewport.presentedSize.x() == 0 || viewport.presentedSize.y() == 0)
-    return;
-  viewport_ = viewport;
-  UpdatePresentedMargins();
-}
-
 void HostInput::UpdatePresentedMargins() {
-  const Vector2f& canvas = hostContext_.canvasSize;
-  const Vector2f &origin = viewport_.presentedOrigin, &size = viewport_.presentedSize;
+  const Scene* const scene = context_.scene;
+  const Vector2d canvas = hostContext_.canvasSize.Cast<double>();
   PresentedMargins margins;
-  if (canvas.x() > 0 && canvas.y() > 0 && !(context_.scene && context_.scene->usesPerspectiveCamera)) {
-    margins = {.left = origin.x(),
-               .top = canvas.y() - (origin.y() + size.y()),
-               .right = canvas.x() - (origin.x() + size.x()),
-               .bottom = origin.y()};
+  if (scene && canvas.x() > 0 && canvas.y() > 0 && !scene->usesPerspectiveCamera) {
+    const auto [corner, size] = ViewOfCanvas(scene->FindCamera("global"), canvas);
+    const Vector2d from = scene->surface.ShownFrom(), to = scene->surface.ShownTo();
+    margins = {.left = static_cast<float>(corner.x() + from.x() * size.x()),
+               .top = static_cast<float>(canvas.y() - corner.y() + from.y() * size.y()),
+               .right = static_cast<float>(canvas.x() - corner.x() - to.x() * size.x()),
+               .bottom = static_cast<float>(corner.y() - to.y() * size.y())};
   }
   if (margins == margins_) return;
   margins_ = margins;
@@ -87,7 +93,7 @@ void HostInput::ApplyScreenAnchor(std::string_view layer) {
 }
 
 void HostInput::SetScreenResolution(const Vector2f& resolution) {
-  if (!AllFinite({resolution}) || resolution.x() <= 0 || resolution.y() <= 0) return;
+  if (!linalg::AllFinite(resolution) || resolution.x() <= 0 || resolution.y() <= 0) return;
   const Vector2f& before = hostContext_.screenResolution;
   if (std::abs(resolution.x() - before.x()) > 0.5f || std::abs(resolution.y() - before.y()) > 0.5f)
     resizePending_ = true;
@@ -103,32 +109,48 @@ void HostInput::SetLanguage(std::string_view tag) {
 }
 
 void HostInput::SetCursorInput(float x, float y) {
-  const Vector2f cursor{ToUnit(x), ToUnit(y)};
-  hostContext_.cursorPosition = cursor;
-  cursorScenePosition_ = {viewport_.presentedOrigin.x() + viewport_.presentedSize.x() * cursor.x(),
-                          viewport_.presentedOrigin.y() + viewport_.presentedSize.y() * (1 - cursor.y()), 0};
-  const Vector3f world = hostContext_.cursorWorldPosition = ScriptCursorWorldPosition();
-  context_.cursor->ForgetCursorBlocker();
-  if (context_.scene) context_.scene->cursorInScene = Vector2f{world.x(), world.y()};
+  hostContext_.cursorPosition = {ToUnit(x), ToUnit(y)};
+  const Scene* const scene = context_.scene;
+  const Vector2d share = (scene ? scene->surface : SurfaceView{}).InPicture(hostContext_.cursorPosition);
+  const Vector2d canvas = hostContext_.canvasSize.Cast<double>();
+  ScenePointer pointer{.inPicture = {2 * share.x() - 1, 1 - 2 * share.y()},
+                       .line = StraightThrough({share.x() * canvas.x(), (1 - share.y()) * canvas.y()})};
+  if (const SceneCamera* const camera = scene ? scene->FindCamera("global") : nullptr)
+    pointer.line = LookThrough(*camera, pointer.inPicture).value_or(pointer.line);
+  if (const auto onCanvas = MeetPlane(pointer.line, Matrix4d::Identity()))
+    pointer.inScene = {static_cast<float>(onCanvas->x()), static_cast<float>(onCanvas->y()), 0};
+
+  if (scene && scene->usesPerspectiveCamera && scene->mainCamera) {
+    // As far away as what the scene's camera was made to look at, which the camera of its layers was told.
+    const SceneCamera* const layers = scene->FindCamera("global_perspective_layer");
+    const double depth = layers ? layers->projection.viewDistanceBias : 0;
+    const Vector2d& at = pointer.inPicture;
+    if (const auto point = UnprojectNdcAtDepth(*scene->mainCamera, at.x(), at.y(), depth))
+      pointer.inScene = point->Cast<float>();
+  }
+  PutCursor(pointer);
 }
 
 void HostInput::SetCursorWorldPosition(const Vector3f& position) {
-  cursorScenePosition_ = position;
-  hostContext_.cursorWorldPosition = position;
+  const Vector2d point{position.x(), position.y()}, canvas = hostContext_.canvasSize.Cast<double>();
+  PutCursor({.inPicture = {2 * point.x() / canvas.x() - 1, 2 * point.y() / canvas.y() - 1},
+             .line = StraightThrough(point),
+             .inScene = position});
+}
+
+void HostInput::PutCursor(const ScenePointer& pointer) {
+  pointer_ = pointer;
+  hostContext_.cursorWorldPosition = pointer.inScene;
+  if (context_.scene) context_.scene->pointer = pointer;
   context_.cursor->ForgetCursorBlocker();
 }
 
-Vector3f HostInput::ScriptCursorWorldPosition() const {
-  const Scene* const scene = context_.scene;
-  if (!scene || !scene->usesPerspectiveCamera || !scene->mainCamera || !scene->mainCamera->projection.perspective)
-    return cursorScenePosition_;
-  const Vector2d ndc = CursorWorldToNdc(viewport_, cursorScenePosition_);
-  // As far away as what the scene's camera was made to look at, which the camera of its layers was told.
-  const SceneCamera* const layers = scene->FindCamera("global_perspective_layer");
-  const double depth = layers ? layers->projection.viewDistanceBias : 0;
-  const auto point = UnprojectNdcAtDepth(*scene->mainCamera, ndc.x(), ndc.y(), depth);
-  if (!point) return cursorScenePosition_;
-  return {static_cast<float>(point->x()), static_cast<float>(point->y()), static_cast<float>(point->z())};
+bool HostInput::CursorInPicture() const {
+  return std::abs(pointer_.inPicture.x()) <= 1 && std::abs(pointer_.inPicture.y()) <= 1;
+}
+
+std::optional<LineOfSight> HostInput::CursorLine(const SceneCamera* camera) const {
+  return camera && camera->projection.perspective ? LookThrough(*camera, pointer_.inPicture) : pointer_.line;
 }
 
 void HostInput::SetCursorEnter(bool inside) { hostContext_.inWindow = inside; }
@@ -145,13 +167,6 @@ void HostInput::SetCursorButtons(std::uint32_t down, std::uint32_t pressed, std:
   hostContext_.buttonsDown = down;
   hostContext_.buttonsPressed = pressed;
   hostContext_.buttonsReleased = released;
-}
-
-Vector2d CursorWorldToNdc(const CursorViewport& viewport, const Vector3f& point) {
-  const Vector2f &origin = viewport.viewOrigin, &size = viewport.viewSize;
-  if (size.x() == 0 || size.y() == 0) return {};
-  return {2 * (static_cast<double>(point.x()) - origin.x()) / size.x() - 1,
-          2 * (static_cast<double>(point.y()) - origin.y()) / size.y() - 1};
 }
 
 }  // namespace zadaradud

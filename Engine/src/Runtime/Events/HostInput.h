@@ -2,25 +2,20 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "Scene/SurfaceView.h"
 #include "Scripting/ScriptHostContext.h"
-#include "Utils/Linalg.h"
 
 namespace zadaradud {
 
+class SceneCamera;
 class SceneRuntimeContext;
 
-// How the surface and the camera's view lie over the scene, in scene units with y upwards.
-struct CursorViewport {
-  Vector2f presentedOrigin;
-  Vector2f presentedSize;
-  Vector2f viewOrigin;
-  Vector2f viewSize;
-};
-
-// How far the canvas reaches beyond the surface on each side; below 0 where the surface shows more.
+// How far the canvas reaches beyond the part of the picture that shows; below 0 where the camera shows more than the
+// canvas.
 struct PresentedMargins {
   float left = 0, top = 0, right = 0, bottom = 0;
 
@@ -39,9 +34,7 @@ class HostInput {
   bool TakeResize();
   bool TakeLanguageChange();
 
-  void SetCursorViewport(const CursorViewport& viewport);
-  const CursorViewport& cursorViewport() const { return viewport_; }
-  void UpdatePresentedMargins();
+  void UpdatePresentedMargins();  // from the scene's surface and camera
   const PresentedMargins& presentedMargins() const { return margins_; }
   void ApplyScreenAnchor(std::string_view layer);
 
@@ -49,26 +42,25 @@ class HostInput {
   void SetLanguage(std::string_view tag);
   const std::string& Language() const { return hostContext_.language; }
 
-  void SetCursorInput(float x, float y);  // in the unit square, from the top
-  void SetCursorWorldPosition(const Vector3f& position);
-  const Vector3f& cursorScenePosition() const { return cursorScenePosition_; }
-  Vector3f ScriptCursorWorldPosition() const;
+  void SetCursorInput(float x, float y);                  // a point of the scene's surface
+  void SetCursorWorldPosition(const Vector3f& position);  // a point of the flat canvas
+  bool CursorInPicture() const;                           // and not over a bar beside it
+  // What lies under the cursor for one of the scene's cameras. All flat ones share the canvas.
+  std::optional<LineOfSight> CursorLine(const SceneCamera* camera) const;
   void SetCursorEnter(bool inside);
   void SetCursorButton(int button, bool down);
   void SetCursorButtons(std::uint32_t down, std::uint32_t pressed, std::uint32_t released);
   void SetEventButton(int button) { hostContext_.eventButton = button; }  // of the event that scripts get next
 
  private:
+  void PutCursor(const ScenePointer& pointer);
+
   SceneRuntimeContext& context_;
   ScriptHostContext hostContext_;
-  CursorViewport viewport_;
   PresentedMargins margins_;
-  Vector3f cursorScenePosition_;  // on the canvas, also where scripts see a point in the depth of the scene
+  ScenePointer pointer_;
   bool resizePending_ = false;
   bool languageChanged_ = false;
 };
-
-// From -1 to 1 over the camera's view.
-Vector2d CursorWorldToNdc(const CursorViewport& viewport, const Vector3f& point);
 
 }  // namespace zadaradud

@@ -21,31 +21,44 @@ SceneRuntimeBootstrap Canvas(int width, int height) {
   return bootstrap;
 }
 
+// The camera that looks at the whole canvas.
+SceneCamera& AddCanvasCamera(Scene& scene, double width, double height) {
+  const auto camera = std::make_shared<SceneCamera>();
+  camera->projection = {.width = width, .height = height, .nearZ = -5000, .farZ = 5000};
+  camera->AttatchNode(std::make_shared<SceneNode>("", Vector3f{float(width) / 2, float(height) / 2, 0}));
+  scene.cameras["global"] = camera;
+  scene.mainCamera = camera.get();
+  return *camera;
+}
+
 TEST(HostInput, TheCursorIsWhereTheSurfaceShowsIt) {
   Scene scene;
-  SceneRuntimeContext context(Canvas(-5, 720));
+  SceneRuntimeContext context(Canvas(200, 100));
   HostInput& input = *context.input;
   const ScriptHostContext& host = input.hostContext();
-  EXPECT_EQ(host.canvasSize, (Vector2f{0, 720}));
-  EXPECT_EQ(host.cursorWorldPosition, (Vector3f{0, 360, 0}));
+  EXPECT_EQ(host.cursorWorldPosition, (Vector3f{100, 50, 0}));
 
   context.AttachScene(&scene);
-  const CursorViewport cropped{{100, 50}, {800, 600}, {0, 0}, {1000, 700}};
-  input.SetCursorViewport(cropped);
-  input.SetCursorViewport({{}, {0, 600}, {}, {1, 1}});  // shows nothing
+  SceneCamera& camera = AddCanvasCamera(scene, 200, 100);
+  scene.surface = {.origin = {-0.5, 0.25}, .size = {2, 0.5}};  // cut off on both sides, with bars above and below
   struct Case {
     float x, y;
     Vector2f normalised, inScene;
+    bool inPicture = true;
   };
   constexpr float inf = std::numeric_limits<float>::infinity();
-  for (const Case& c : {Case{0.5f, 0.25f, {0.5f, 0.25f}, {500, 500}}, Case{1.5f, -0.2f, {1, 0}, {900, 650}},
-                        Case{inf, 0.5f, {0, 0.5f}, {100, 350}}}) {
+  for (const Case& c : {Case{0.5f, 0.5f, {0.5f, 0.5f}, {100, 50}}, Case{1.5f, 0.25f, {1, 0.25f}, {150, 100}},
+                        Case{inf, 0.75f, {0, 0.75f}, {50, 0}}, Case{0.5f, -0.2f, {0.5f, 0}, {100, 150}, false}}) {
     input.SetCursorInput(c.x, c.y);
     EXPECT_EQ(host.cursorPosition, c.normalised);
-    EXPECT_EQ(host.cursorWorldPosition, (Vector3f{c.inScene.x(), c.inScene.y(), 0}));
-    EXPECT_EQ(scene.cursorInScene, c.inScene);
+    EXPECT_TRUE(linalg::IsApprox(host.cursorWorldPosition, {c.inScene.x(), c.inScene.y(), 0}, 1e-5f)) << c.x;
+    EXPECT_EQ(scene.pointer->inScene, host.cursorWorldPosition);
+    EXPECT_EQ(input.CursorInPicture(), c.inPicture) << c.x;
   }
-  EXPECT_EQ(CursorWorldToNdc(cropped, {750, 0, 0}), (Vector2d{0.5, -1}));
+
+  camera.Node()->SetRotation({0, 0, 1.5707963f});
+  input.SetCursorInput(0.75f, 0.5f);
+  EXPECT_TRUE(linalg::IsApprox(host.cursorWorldPosition, {100, 75, 0}, 1e-5f)) << "the camera lies on its side";
 }
 
 TEST(HostInput, InASceneWithDepthScriptsSeeThePointerWhereTheCameraLooks) {
@@ -66,22 +79,30 @@ TEST(HostInput, InASceneWithDepthScriptsSeeThePointerWhereTheCameraLooks) {
   EXPECT_NEAR(place.x(), 4, 1e-5);
   EXPECT_NEAR(place.y(), 3, 1e-5);
   EXPECT_NEAR(place.z(), 1, 1e-5);
-  EXPECT_EQ(scene.cursorInScene, (Vector2f{place.x(), place.y()}));
+  EXPECT_EQ(scene.pointer->inScene, place);
 }
 
 TEST(HostInput, TextsKeepToTheSideOfTheScreenThatTheyAreAnchoredTo) {
+  Scene scene;
   SceneRuntimeContext context(Canvas(1920, 1080));
+  context.AttachScene(&scene);
+  SceneCamera& camera = AddCanvasCamera(scene, 1920, 1080);
   SceneNode node, plain;
   context.nodes->RegisterNode("clock", &node);
   context.nodes->RegisterNode("plain", &plain);
   context.nodes->FindLayer("clock")->alignment.screenAnchor = TextScreenAnchor::TopRight;
 
-  // The surface cuts 240 off each side, 30 off the top and 10 off the bottom.
-  context.input->SetCursorViewport({{240, 10}, {1440, 1040}, {}, {1920, 1080}});
-  EXPECT_EQ(node.drawOffset, (Vector3f{-240, -30, 0}));
+  const auto moved = [&](const SurfaceView& surface) {
+    scene.surface = surface;
+    context.input->UpdatePresentedMargins();
+    return node.drawOffset;
+  };
+  EXPECT_EQ(moved({.origin = {-240 / 1440.0, -30 / 1040.0}, .size = {1920 / 1440.0, 1080 / 1040.0}}),
+            (Vector3f{-240, -30, 0}));
+  EXPECT_EQ(moved({.origin = {0.25, 0.1}, .size = {0.5, 0.8}}), Vector3f{}) << "not into the bars";
+  camera.projection.zoom = 0.5;
+  EXPECT_EQ(moved({}), (Vector3f{960, 540, 0})) << "the camera shows more than the canvas";
   EXPECT_EQ(plain.drawOffset, Vector3f{});
-  context.input->SetCursorViewport({{0, 0}, {1920, 1080}, {}, {1920, 1080}});
-  EXPECT_EQ(node.drawOffset, (Vector3f{0, 0, 0}));
 }
 
 TEST(HostInput, SmallChangesOfTheResolutionAreNoResize) {

@@ -28,7 +28,7 @@ namespace {
 constexpr std::uint32_t kParticles = 0x4;
 constexpr std::uint32_t kNotJudged = RenderStatus::kNotJudged;
 constexpr std::uint32_t kNothingShownYet = 0x4000;  // or not all that the scene has come to
-constexpr std::uint32_t kParallax = 0x10000;
+constexpr std::uint32_t kPointer = 0x10000;
 
 constexpr float kShortestStep = 0.0001f, kLongestStep = 0.25f;  // seconds
 
@@ -90,23 +90,19 @@ float RenderHandler::frameStep() const {
 }
 
 void RenderHandler::feedPointer(Scene& scene) {
-  auto [x, y] = pointer.position();
-  if (presentation_.horizontalFlip) x = 1 - x;
-  scene.cursor = {x, y};
+  scene.surface = renderer_->SurfaceOf(scene);
+  const PointerInput::Position position = pointer.position();
+  const Vector2f at = scene.surface.OnSurface(position.x, position.y);
   const PointerInput::Buttons buttons = pointer.takeButtons();
   if (IShaderValueUpdater* uniforms = scene.shaderValueUpdater.get()) {
-    uniforms->MouseInput(x, y);
+    uniforms->MouseInput(at.x(), at.y());
     uniforms->MouseButtonsInput(buttons.held | buttons.pressed);
     uniforms->FrameBegin();
   }
   if (!scene.runtime) return;
   HostInput& input = *scene.runtime->input;
-  if (const ZadaradudCursorMapping m = renderer_->CursorMapping(scene); m.valid) {
-    const auto pair = [](double a, double b) { return Vector2f{static_cast<float>(a), static_cast<float>(b)}; };
-    input.SetCursorViewport({pair(m.surfaceX, m.surfaceY), pair(m.surfaceWidth, m.surfaceHeight),
-                             pair(m.pictureX, m.pictureY), pair(m.pictureWidth, m.pictureHeight)});
-  }
-  input.SetCursorInput(x, y);
+  input.UpdatePresentedMargins();
+  input.SetCursorInput(at.x(), at.y());
   input.SetCursorEnter(pointer.inside());
   input.SetCursorButtons(buttons.held, buttons.pressed, buttons.released);
   cursorWasInside_ = scene.runtime->cursor->DispatchCursorFrameEvents(cursorWasInside_);
@@ -202,7 +198,7 @@ std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
   const IShaderValueUpdater* const uniforms = scene_->shaderValueUpdater.get();
   const std::uint32_t reasons =
       SceneDemandReasonsFromShaderInputs(inputs) |
-      (SceneShaderInputsUsePointer(inputs) && uniforms && uniforms->ParallaxUnderWay() ? kParallax : 0) |
+      (SceneShaderInputsUsePointer(inputs) && uniforms && uniforms->PointerUnderWay() ? kPointer : 0) |
       (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
       (scene_->particles && scene_->particles->Active() ? kParticles : 0);
   // What the last frame changed may still have to reach the screen, or a layer that stands before it.

@@ -5,7 +5,6 @@
 
 #include "Scene/MetalRender/MetalRenderImpl.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneCamera.h"
 #include "Utils/Log.h"
 
 namespace zadaradud::metal {
@@ -254,21 +253,7 @@ bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen; }
 
 std::uint32_t MetalRender::FramesUntilSettled() const { return impl_->graph.framesUntilSettled; }
 
-ZadaradudCursorMapping MetalRender::CursorMapping(const Scene& scene) const {
-  const SurfaceState& surface = impl_->surface;
-  const SceneCamera* camera = scene.FindCamera("global");
-  if (!impl_->inited || surface.width == 0 || surface.height == 0 || !camera) return {};
-
-  ZadaradudScalingLayout layout = SceneScalingLayout(surface, scene, surface.width, surface.height);
-  if (scene.framed && !impl_->sizing.window().cropped() && surface.horizontalFlip) {
-    const std::int64_t right = std::int64_t{layout.picture.x} + layout.picture.width;
-    layout.picture.x = static_cast<std::int32_t>(surface.width - right);
-  }
-  const Vector3d centre = camera->GetPosition();
-  const double zoom = PositiveOr1(camera->projection.zoom);
-  return ComputeZadaradudCursorMapping(layout, centre[0], centre[1], camera->projection.width / zoom,
-                                       camera->projection.height / zoom);
-}
+SurfaceView MetalRender::SurfaceOf(const Scene& scene) const { return impl_->sizing.surfaceOf(scene); }
 
 const std::string& MetalRender::lastError() const { return impl_->lastError; }
 

@@ -11,6 +11,7 @@
 #include "Scene/MetalRender/RendererSwitches.h"
 #include "Scene/MetalRender/Surface/ScalingLayout.h"
 #include "Scene/SceneSwitches.h"
+#include "Scene/SurfaceView.h"
 
 namespace zadaradud {
 
@@ -112,7 +113,7 @@ class MetalRender {
   std::uint32_t ShaderUpdateDemandReasons() const;
   bool MissedTheScreen() const;  // the last frame found no drawable; the next one shows its picture
   std::uint32_t FramesUntilSettled() const;  // after a change, since layers may show others that are drawn later
-  ZadaradudCursorMapping CursorMapping(const Scene& scene) const;
+  SurfaceView SurfaceOf(const Scene& scene) const;  // where its picture lies
   const std::string& lastError() const;
 
   // For whoever wants to know what the shortcuts save.

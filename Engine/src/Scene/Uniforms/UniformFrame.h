@@ -16,6 +16,7 @@ struct UniformFrame {
 
   // These change at the start of a frame, or when the output does.
   double dayFraction = 0;  // the local time of day
+  // In the scene's picture, from the upper left.
   Vector2f pointer{0.5f, 0.5f}, lastPointer{0.5f, 0.5f};
   Vector2f smoothedPointer{0.5f, 0.5f};  // what parallax follows
   std::uint32_t buttons = 0, lastButtons = 0;

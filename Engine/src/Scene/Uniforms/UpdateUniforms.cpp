@@ -24,10 +24,22 @@ void SendClocks(const UniformDraw& draw) {
   draw.Send(BuiltIn::Daytime, static_cast<float>(frame.dayFraction));
 }
 
+// A point of the scene's picture, as a point of the part that is drawn.
+Vector2f InWindow(const Vector2f& point, const std::array<double, 4>& window) {
+  const auto& [scaleX, scaleY, shiftX, shiftY] = window;
+  return Vector2d{scaleX * (point.x() - 0.5) + 0.5 + shiftX / 2, scaleY * (point.y() - 0.5) + 0.5 - shiftY / 2}
+      .Cast<float>();
+}
+
 void SendPointer(const UniformDraw& draw) {
   const UniformFrame& frame = draw.frame;
-  draw.Send(BuiltIn::PointerPosition, frame.pointer);
-  draw.Send(BuiltIn::PointerPositionLast, frame.lastPointer);
+  // Shaders compare it with a place in their layer, or ask the matrices, which know only the part that is drawn.
+  const auto seen = [&](const Vector2f& point) {
+    const bool windowed = draw.scene.framed && draw.info.HasAny(uniforms::kProjectedLayer);
+    return windowed ? InWindow(point, draw.scene.rasterWindow) : point;
+  };
+  draw.Send(BuiltIn::PointerPosition, seen(frame.pointer));
+  draw.Send(BuiltIn::PointerPositionLast, seen(frame.lastPointer));
   draw.Send(BuiltIn::PointerState, [&] { return PointerState(frame); });
 }
 

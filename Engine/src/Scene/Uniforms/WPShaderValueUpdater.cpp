@@ -104,7 +104,7 @@ void WPShaderValueUpdater::FrameBegin() {
   if (scene_.runtime) scene_.runtime->audio->BeginAudioFrame();
   if (!scene_.runtime) frame_.puppets.Update();  // otherwise the context says when
   frame_.dayFraction = FractionOfDay(wallClock_(), frame_.dayFraction);
-  frame_.lastPointer = std::exchange(frame_.pointer, pointerInput_);
+  frame_.lastPointer = std::exchange(frame_.pointer, scene_.surface.InPicture(pointerInput_).Cast<float>());
   frame_.smoothedPointer = SmoothedPointerAfter(scene_.frameTime);
 }
 
@@ -118,7 +118,8 @@ Vector2f WPShaderValueUpdater::SmoothedPointerAfter(double step) const {
   return pointer;
 }
 
-bool WPShaderValueUpdater::ParallaxUnderWay() const {
+bool WPShaderValueUpdater::PointerUnderWay() const {
+  if (frame_.pointer != frame_.lastPointer || frame_.buttons != frame_.lastButtons) return true;
   constexpr float kNearEnough = 2e-5f;  // of the canvas: far less than a pixel
   const Vector2f at = frame_.smoothedPointer, target = SmoothedPointerAfter(std::numeric_limits<float>::max());
   return FollowsPointer() && linalg::Norm(target - at) > kNearEnough && SmoothedPointerAfter(scene_.frameTime) != at;

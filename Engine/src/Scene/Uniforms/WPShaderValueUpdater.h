@@ -67,7 +67,7 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   bool SetNodeParallaxDepth(SceneNode* node, float x, float y) override;
   Vector2f NodeParallaxDepth(const SceneNode* node) const override;
   void SetUserMouseParallax(bool on) override;
-  bool ParallaxUnderWay() const override;
+  bool PointerUnderWay() const override;
   void FrameEnd() override;
   void MouseInput(double x, double y) override;
   void MouseButtonsInput(std::uint32_t mask) override;

@@ -82,31 +82,6 @@ ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, 
   return layout;
 }
 
-ZadaradudCursorMapping ComputeZadaradudCursorMapping(const ZadaradudScalingLayout& layout, double centreX,
-                                                     double centreY, double viewWidth, double viewHeight) {
-  const PixelRect& picture = layout.picture;
-  const PixelRect& output = layout.output;
-  if (picture.width <= 0 || picture.height <= 0 || output.width <= 0 || output.height <= 0) return {};
-  for (const double value : {centreX, centreY, viewWidth, viewHeight}) {
-    if (!std::isfinite(value)) return {};
-  }
-  if (viewWidth <= 0 || viewHeight <= 0) return {};
-
-  const auto sceneX = [&](double pixel) { return centreX + viewWidth * ((pixel - picture.x) / picture.width - 0.5); };
-  const auto sceneY = [&](double pixel) { return centreY + viewHeight * (0.5 - (pixel - picture.y) / picture.height); };
-  return {
-      .surfaceX = sceneX(0),
-      .surfaceY = sceneY(output.height),
-      .surfaceWidth = sceneX(output.width) - sceneX(0),
-      .surfaceHeight = sceneY(0) - sceneY(output.height),
-      .pictureX = centreX - 0.5 * viewWidth,
-      .pictureY = centreY - 0.5 * viewHeight,
-      .pictureWidth = viewWidth,
-      .pictureHeight = viewHeight,
-      .valid = true,
-  };
-}
-
 SurroundBands ComputeSurroundBands(const PixelRect& outer, const PixelRect& inner) {
   // The right and bottom edges of a rectangle may lie beyond what its numbers can hold.
   const std::int64_t outerRight = std::int64_t{outer.x} + outer.width;

@@ -58,17 +58,6 @@ ZadaradudScalingLayout ComputeZadaradudScalingLayout(ZadaradudScalingMode mode, 
                                                      std::uint32_t outputHeight, double scale, double factor,
                                                      double framingX, double framingY);
 
-// Where the surface and the picture lie in the scene, from their lower left corners.
-struct ZadaradudCursorMapping {
-  double surfaceX = 0, surfaceY = 0, surfaceWidth = 0, surfaceHeight = 0;
-  double pictureX = 0, pictureY = 0, pictureWidth = 0, pictureHeight = 0;
-  bool valid = false;
-};
-
-// For a camera that looks at (centreX, centreY) and sees this much of the scene.
-ZadaradudCursorMapping ComputeZadaradudCursorMapping(const ZadaradudScalingLayout& layout, double centreX,
-                                                     double centreY, double viewWidth, double viewHeight);
-
 // What `inner` leaves free of `outer`.
 struct SurroundBands {
   std::array<PixelRect, 4> rects;  // of top, bottom, left and right, those that exist

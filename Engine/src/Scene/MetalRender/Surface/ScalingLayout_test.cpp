@@ -71,23 +71,6 @@ TEST(SurroundBands, GoAroundWhateverIsInside) {
   EXPECT_EQ(ComputeSurroundBands({0, 0, 0, 0}, {0, 0, 0, 0}).count, 0);
 }
 
-TEST(CursorMapping, ThePointerMeetsTheSceneWhereThePictureShowsIt) {
-  auto layout = ComputeZadaradudScalingLayout(Mode::Fit, 1000, 1000, 2000, 1000, 2, 1, 0, 0.5);
-  const auto mapping = ComputeZadaradudCursorMapping(layout, 50, 20, 100, 100);
-  ASSERT_TRUE(mapping.valid);
-  EXPECT_DOUBLE_EQ(mapping.surfaceX, 0);
-  EXPECT_DOUBLE_EQ(mapping.surfaceWidth, 200);
-  EXPECT_DOUBLE_EQ(mapping.surfaceY, -30);
-  EXPECT_DOUBLE_EQ(mapping.surfaceHeight, 100);
-  EXPECT_DOUBLE_EQ(mapping.pictureX, 0);
-  EXPECT_DOUBLE_EQ(mapping.pictureY, -30);
-
-  EXPECT_FALSE(ComputeZadaradudCursorMapping(layout, NAN, 20, 100, 100).valid);
-  EXPECT_FALSE(ComputeZadaradudCursorMapping(layout, 50, 20, 0, 100).valid);
-  layout.picture.width = 0;
-  EXPECT_FALSE(ComputeZadaradudCursorMapping(layout, 50, 20, 100, 100).valid);
-}
-
 TEST(BackdropReduction, EndsAt128PixelsInOneStepOrTwo) {
   using Step = BackdropReductionStep;
   EXPECT_THAT(PlanBackdropReduction(3840, 2160), ElementsAre(Step{480, 270, true, 2, 2}, Step{128, 72, false, 1, 1}));

@@ -68,6 +68,14 @@ TargetSizing::Placement TargetSizing::placement(const Scene& scene, double facto
   return {{left, double(picture.width), surface.width}, {double(picture.y), double(picture.height), surface.height}};
 }
 
+SurfaceView TargetSizing::surfaceOf(const Scene& scene) const {
+  const auto [x, y] = placement(scene, surface_.scalingFactor);
+  if (x.limit == 0 || y.limit == 0 || x.extent <= 0 || y.extent <= 0) return {};
+  return {.origin = {x.origin / x.limit, y.origin / y.limit},
+          .size = {x.extent / x.limit, y.extent / y.limit},
+          .mirrored = surface_.horizontalFlip};
+}
+
 bool TargetSizing::windowApplies(const Scene& scene) const {
   return framingEnabled_ && !scene.hdr && !scene.followsSurface && scene.resolution == SceneResolution::Screen &&
          surface_.scalingMode != ZadaradudScalingMode::FitOverBackdrop && surface_.scalingFactor >= 1 &&
@@ -150,10 +158,8 @@ bool TargetSizing::frameScene(Scene& scene) const {
                (double(window_.fullWidth) - 2.0 * window_.x) / width - 1,
                1 - (double(window_.fullHeight) - 2.0 * window_.y) / height};
   } else if (scene.framed) {
-    const Placement shown = placement(scene, surface_.scalingFactor);
-    const double width = surface_.width, height = surface_.height;
-    framing = {shown.x.extent / width, shown.y.extent / height, (2 * shown.x.origin + shown.x.extent) / width - 1,
-               1 - (2 * shown.y.origin + shown.y.extent) / height};
+    const auto [origin, size, mirrored] = surfaceOf(scene);
+    framing = {size.x(), size.y(), 2 * origin.x() + size.x() - 1, 1 - 2 * origin.y() - size.y()};
   }
   const bool changed = framing != scene.rasterWindow;
   if (!changed && !(scene.framed && scene.rasterWindowStamp == 0)) return false;

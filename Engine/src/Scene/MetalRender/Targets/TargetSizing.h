@@ -5,6 +5,7 @@
 #include "Scene/MetalRender/GpuContext.h"
 #include "Scene/MetalRender/Surface/SurfaceState.h"
 #include "Scene/MetalRender/Targets/SceneRaster.h"
+#include "Scene/SurfaceView.h"
 
 namespace zadaradud::rg {
 class RenderGraph;
@@ -32,6 +33,7 @@ class TargetSizing {
   // Before every frame: follows the switch that the host program may have turned.
   bool followFramingSwitch(Scene& scene);
 
+  SurfaceView surfaceOf(const Scene& scene) const;  // where its picture lies
   bool usesDisplayFraming(const Scene& scene) const;
   bool resizePending() const { return resizePending_; }
   void setResizePending() { resizePending_ = true; }

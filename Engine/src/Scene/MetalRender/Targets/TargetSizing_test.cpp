@@ -89,6 +89,16 @@ TEST(SceneRaster, AWindowKeepsToWholeTexels) {
   EXPECT_EQ(render::ScreenBoundWindowAlignment(chain.scene, {"eighth"}), 0u);
 }
 
+TEST(TargetSizing, TellsWhereThePictureLiesOnTheSurface) {
+  const TestScene scene(100, 100);
+  SurfaceState surface{.width = 400, .height = 200, .scalingMode = ZadaradudScalingMode::Fit, .framingX = 0.25};
+  EXPECT_EQ(TargetSizing({}, surface).surfaceOf(scene.scene), (SurfaceView{{0.125, 0}, {0.5, 1}}));
+  surface.horizontalFlip = true;
+  EXPECT_EQ(TargetSizing({}, surface).surfaceOf(scene.scene), (SurfaceView{{0.375, 0}, {0.5, 1}, true}));
+  surface.width = 0;
+  EXPECT_EQ(TargetSizing({}, surface).surfaceOf(scene.scene), SurfaceView{});
+}
+
 // Drawing only what shows must not change what shows.
 TEST(TargetSizing, AWindowShowsWhatTheWholePictureWould) {
   TestPicture waves{60, 40, {}};

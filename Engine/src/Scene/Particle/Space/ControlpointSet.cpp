@@ -23,8 +23,8 @@ void MakeRelativeOnce(ParticleControlpoint& point, const ControlpointFrame& fram
 }
 
 Vector2d CursorOf(const Scene& scene) {
-  if (scene.cursorInScene) return scene.cursorInScene->Cast<double>();
-  return {double(scene.cursor[0]) * scene.canvasSize[0], (1.0 - scene.cursor[1]) * scene.canvasSize[1]};
+  if (scene.pointer) return {scene.pointer->inScene.x(), scene.pointer->inScene.y()};
+  return {scene.canvasSize[0] / 2.0, scene.canvasSize[1] / 2.0};
 }
 
 }  // namespace
