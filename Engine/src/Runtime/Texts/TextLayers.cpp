@@ -10,7 +10,7 @@
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 #include "Runtime/Settings/LiveValues.h"
 #include "Runtime/Texts/TextCards.h"
-#include "Scene/SceneNode.h"
+#include "Scene/IsSeen.h"
 #include "Scene/Text/MeasureText.h"
 
 namespace zadaradud {
@@ -121,7 +121,7 @@ void TextLayers::QueueTextJobs() {
 
 bool TextLayers::TextLayerIsBeingPrepared(std::string_view name) const {
   const SceneNode* const node = context_.nodes->FindNode(name);
-  if (!node || node->VisibleInTree() || node->hasLayerComposite) return true;
+  if (!node || IsSeen(*node)) return true;
   const TextEffectGate* const gate = context_.textCards->FindTextEffectGate(name);
   return gate && gate->linked;
 }

@@ -118,6 +118,8 @@ TEST_F(SceneToRenderGraphTest, HiddenLayersAreLeftOutUnlessOthersNeedTheirPictur
   scene.compositeLayers.insert(2);
   EXPECT_THAT(passes(), ElementsAre("draw inside > _rt_imageLayerComposite_2 clear", "draw hidden > _rt_default clear",
                                     "draw shown > _rt_default load"));
+  ASSERT_EQ(scene.omittedNodes.size(), 2u) << "the group, and the layer in it that is drawn for others alone";
+  EXPECT_EQ(scene.omittedNodes[1].lock(), inside);
 }
 
 TEST_F(SceneToRenderGraphTest, EffectsReadTheLayersCardAndFinishItInTheOutput) {

@@ -28,11 +28,13 @@ SceneTree::SceneTree(const Scene& scene) {
     nodes_.push_back(node);
 
     const Facts above = (*this)[node->Parent()];
+    // What is inside a composition whose picture others show is drawn there while the composition itself is hidden.
+    const bool insidePicture = above.producing && above.composite == node->Parent();
     Facts& facts = facts_[node];
     facts.owner = !node->name.empty() || !above.owner ? node : above.owner;
     facts.composite = DrawsOwnComposite(scene, *node) ? node : above.composite;
     facts.hidden = above.hidden || !node->visible;
-    facts.omitted = above.omitted || (!node->visible && node->omitWhileHidden);
+    facts.omitted = (above.omitted && !insidePicture) || (!node->visible && node->omitWhileHidden);
     facts.producing = node->hasLayerComposite || (node->id != 0 && scene.compositeLayers.contains(node->id));
 
     const auto& children = node->Children();

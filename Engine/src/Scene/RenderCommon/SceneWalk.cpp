@@ -90,10 +90,10 @@ void SceneWalk::visit(const Shared& node, bool recurse) {
 
 bool SceneWalk::leaveOutWhileHidden(const Shared& node) {
   const SceneTree::Facts& facts = tree_[node.get()];
-  if (!facts.omitted || facts.producing) return false;
+  if (!facts.omitted) return false;
   scene_.omittedNodes.push_back(node);
   if (!recorder_.outputWritten && !hiddenMeshBeforeOutput) hiddenMeshBeforeOutput = SubtreeHasMesh(*node);
-  return true;
+  return !facts.producing;  // others may still need its picture
 }
 
 SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {

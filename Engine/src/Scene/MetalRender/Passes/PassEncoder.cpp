@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Scene/IsSeen.h"
 #include "Scene/MetalRender/GpuLabels.h"
 #include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/Scene.h"
-#include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
@@ -56,7 +56,7 @@ std::int64_t Pixels(float share, std::int32_t side) {
 
 bool LayerIsDrawn(const ScenePassDescription& pass) {
   if (!pass.layerNode || pass.layerNode->VisibleInTree()) return true;
-  return pass.layerNode->hasLayerComposite && !pass.target.empty() && pass.target != kOutputTarget;
+  return IsSeenInPicture(*pass.layerNode) && !pass.target.empty() && pass.target != kOutputTarget;
 }
 
 bool PassDraws(const CompiledGraph& graph, std::size_t pass) {

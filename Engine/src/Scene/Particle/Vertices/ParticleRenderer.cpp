@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "Scene/IsSeen.h"
 #include "Scene/SceneMesh.h"
-#include "Scene/SceneNode.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -44,7 +44,7 @@ void ParticleRenderer::Generate(ParticleInstances instances, float trailFraction
 
 bool ParticleRenderer::Hidden() const {
   const std::shared_ptr<SceneNode> node = node_.lock();
-  return node && !node->updateWhileHidden && !node->VisibleInTree();
+  return node && !node->updateWhileHidden && !IsSeen(*node);
 }
 
 ShaderValue* ParticleRenderer::TrailConstant() const {
