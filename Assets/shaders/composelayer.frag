@@ -1,7 +1,9 @@
+#include "util/behind.h"
+
 uniform sampler2D g_Texture0; // {"hidden":true}
 
 varying vec3 v_Screen;
 
 void main() {
-	gl_FragColor = texSample2D(g_Texture0, v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5);
+	gl_FragColor = Unweighed(texSample2D(g_Texture0, PlaceBehind(v_Screen)));
 }

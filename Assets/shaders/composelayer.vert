@@ -1,5 +1,5 @@
-// Shows the part of the finished picture that the layer covers, so that effects can work on it. It fills the layer's
-// own picture; the matrix tells where that stands on the screen.
+// Shows the part of what lies behind the layer that it covers, so that effects can work on it. It fills the layer's own
+// picture; the matrix tells where that stands on the screen, or in the composition around it.
 attribute vec3 a_Position;
 attribute vec2 a_TexCoord;
 

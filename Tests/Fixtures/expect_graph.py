@@ -28,7 +28,7 @@ def sampled(name):
     layer = re.fullmatch(r"_rt_imageLayerComposite_(\d+)_a", name)
     if layer:
         return "layer " + layer[1]
-    return "screen" if name in ("_rt_FullFrameBuffer", "_rt_MipMappedFrameBuffer") else name
+    return "screen" if name in ("_rt_behind", "_rt_FullFrameBuffer", "_rt_MipMappedFrameBuffer") else name
 
 
 def material(name, bound={}):

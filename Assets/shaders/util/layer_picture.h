@@ -1,12 +1,13 @@
 // A layer's picture in its colour, blended with what lies behind it when a blend mode asks for that.
 #if BLENDMODE
+#include "util/behind.h"
 #include "util/blending.h"
 #endif
 
 uniform sampler2D g_Texture0; // {"hidden":true}
 uniform vec4 g_Color4; // {"hidden":true,"default":"1 1 1 1"}
 #if BLENDMODE
-uniform sampler2D g_Texture4; // {"hidden":true,"default":"_rt_FullFrameBuffer"}
+uniform sampler2D g_Texture4; // {"hidden":true,"default":"_rt_behind"}
 #endif
 #if CLIPPINGTARGET && CLIPPINGUVS
 uniform sampler2D g_Texture8; // {"hidden":true}
@@ -33,9 +34,11 @@ void main() {
 	color.a *= texSample2D(g_Texture8, v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5).r;
 #endif
 #if BLENDMODE
-	vec2 behind = v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5;
-	vec4 base = texSample2D(g_Texture4, behind);
-	color = vec4(blended(BLENDMODE, base.rgb, color.rgb, saturate(color.a)), base.a);
+	// Where nothing lies behind the layer, it comes as it is.
+	vec4 base = texSample2D(g_Texture4, PlaceBehind(v_Screen));
+	vec3 mixed = lerp(color.rgb, blended(BLENDMODE, Unweighed(base).rgb, color.rgb, 1.0), base.a);
+	float opacity = saturate(color.a);
+	color = Unweighed(vec4(lerp(base.rgb, mixed, opacity), lerp(base.a, 1.0, opacity)));
 #endif
 	gl_FragColor = color;
 }

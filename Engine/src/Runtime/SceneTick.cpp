@@ -92,6 +92,7 @@ void SceneRuntimeContext::ApplyMaterials() {
   materials->ApplyMaterialAlphaBindings();
   materials->ApplyMaterialColorBindings();
   materials->ApplyMaterialConstantBindings();  // again: scripts of layers may have changed them since
+  cards->FollowTints();
 }
 
 std::uint32_t SceneRuntimeContext::DescribeTimeAdvancingWork() const {

@@ -48,7 +48,9 @@ struct SceneImageEffect {
   std::vector<Function> functions;
   std::vector<SceneImageEffectNode> passes;  // in drawing order
   bool visible = true;
-  bool fallback = false;  // drawn only while no other effect of the layer is visible
+  bool tinted = false;    // its passes are given the layer's colour and opacity
+  bool ownAlpha = false;  // but "g_UserAlpha" is a setting of the effect
+  bool fallback = false;  // drawn only while no other effect of the layer is visible, or none of them tints the picture
   bool active = true;     // drawn at present; worked out by the layer
 };
 

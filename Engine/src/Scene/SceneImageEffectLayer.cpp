@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "Scene/TargetNames.h"
+#include "Shader/SceneMetalProgram.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -16,6 +17,37 @@ bool IsWired(std::string_view name) { return IsInput(name) || IsOutput(name); }
 
 SceneMaterial* MaterialOf(const SceneImageEffectNode& pass) {
   return pass.node && pass.node->mesh ? pass.node->mesh->FirstMaterial().get() : nullptr;
+}
+
+bool Reads(const SceneMaterial& material, std::string_view uniform) {
+  const SceneMetalProgram* const program = material.shader ? material.shader->metalProgram.get() : nullptr;
+  if (!program) return false;
+  const std::string_view reflection = program->reflection;
+  const std::size_t list = std::min(reflection.find("\"read_uniforms\""), reflection.size());
+  const std::string_view names = reflection.substr(list, reflection.find(']', list) - list);
+  return names.find('"' + std::string(uniform) + '"') != std::string_view::npos;
+}
+
+bool ReadsTint(const SceneImageEffect& effect) {
+  return effect.tinted && std::ranges::any_of(effect.passes, [&](const SceneImageEffectNode& pass) {
+           const SceneMaterial* const material = MaterialOf(pass);
+           const auto reads = [&](std::string_view uniform) { return material && Reads(*material, uniform); };
+           return reads("g_Color4") || reads("g_Color") || reads("g_Alpha") ||
+                  (reads("g_UserAlpha") && !effect.ownAlpha);
+         });
+}
+
+// Whether the layer's tint changes a picture at all.
+bool Colours(const SceneImageEffect& effect) {
+  return std::ranges::any_of(effect.passes, [](const SceneImageEffectNode& pass) {
+    const SceneMaterial* const material = MaterialOf(pass);
+    const auto tint = material ? material->constants.find("g_Color4") : ShaderValueMap::const_iterator();
+    if (!material || tint == material->constants.end()) return false;
+    const ShaderValue& colour = tint->second;
+    for (std::size_t i = 0; i < colour.size(); ++i)
+      if (colour[i] != 1) return true;
+    return false;
+  });
 }
 
 void Place(SceneNode& node, const SceneNode& like) {
@@ -78,9 +110,17 @@ void SceneImageEffectLayer::RestoreAuthoredNames() {
   }
 }
 
+bool SceneImageEffectLayer::IsColoured() const {
+  return std::ranges::any_of(
+      effects_, [](const auto& effect) { return effect && effect->fallback && effect->tinted && Colours(*effect); });
+}
+
 void SceneImageEffectLayer::ChooseActiveEffects() {
+  const auto isShown = [](const auto& effect) { return effect && effect->visible && !effect->fallback; };
+  const auto tints = [&](const auto& effect) { return isShown(effect) && ReadsTint(*effect); };
+  coloured_ = IsColoured();
   const bool needsFallback =
-      std::ranges::none_of(effects_, [](const auto& effect) { return effect && effect->visible && !effect->fallback; });
+      std::ranges::none_of(effects_, isShown) || (coloured_ && std::ranges::none_of(effects_, tints));
   for (const std::shared_ptr<SceneImageEffect>& effect : effects_)
     if (effect) effect->active = effect->fallback ? needsFallback : effect->visible;
 }

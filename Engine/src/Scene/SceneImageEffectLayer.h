@@ -35,6 +35,9 @@ class SceneImageEffectLayer {
   void SetFinalBlend(BlendMode blend) { finalBlend_ = blend; }
   void SetFinalMeshDynamic(MeshUpdate mode);
 
+  // Whether the layer has taken on a colour or opacity since the last resolution, or has lost it.
+  bool IsOutdated() const { return IsColoured() != coloured_; }
+
   // Before every build of the render graph: wires the effects that are active now to the two targets and to the
   // destination, and sets up every pass node with the quad and the camera. Repeating it changes nothing.
   void ResolveEffect(const SceneMesh& quad, std::string_view camera);
@@ -48,6 +51,7 @@ class SceneImageEffectLayer {
 
  private:
   void RestoreAuthoredNames();
+  bool IsColoured() const;  // and needs a step for that, unless an effect sees to it
   void ChooseActiveEffects();
   // The last pass that writes the output of its effect, if any does.
   SceneImageEffectNode* WireActiveEffects(const SceneMesh& quad, std::string_view camera);
@@ -60,6 +64,7 @@ class SceneImageEffectLayer {
   std::unique_ptr<SceneNode> finalNode_;
   BlendMode finalBlend_ = BlendMode::Normal;
   SceneNode* resolvedFinalRenderNode_ = nullptr;
+  bool coloured_ = false;
   bool warnedMissingMaterial_ = false;
 };
 

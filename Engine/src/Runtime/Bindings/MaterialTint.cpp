@@ -1,7 +1,5 @@
 #include "Runtime/Bindings/MaterialTint.h"
 
-#include <cmath>
-
 #include "Scene/SceneMaterial.h"
 
 namespace zadaradud {
@@ -21,12 +19,11 @@ void ApplyMaterialAlpha(SceneMaterial& material, float alpha) {
   if (!material.ownUserAlpha) material.constants["g_UserAlpha"] = alpha;
   if (const auto own = material.constants.find("g_Alpha"); own != material.constants.end()) own->second = alpha;
 
-  const float drawn = material.blendsThrice ? std::cbrt(alpha) : alpha;
   ShaderValue& colour = material.constants["g_Color4"];
   if (colour.size() >= 3)
-    colour = {colour[0], colour[1], colour[2], drawn};
+    colour = {colour[0], colour[1], colour[2], alpha};
   else
-    colour = {1, 1, 1, drawn};
+    colour = {1, 1, 1, alpha};
 }
 
 void SetMaterialAlpha(SceneMaterial& material, float alpha) {

@@ -105,6 +105,11 @@ void EffectCards::ApplyPassthroughCards(bool force) {
   }
 }
 
+void EffectCards::FollowTints() const {
+  const auto outdated = [](const EffectCardLink& link) { return link.effectLayer->IsOutdated(); };
+  if (std::ranges::any_of(links_.all, outdated)) context_.changes->MarkSceneGraphMutated("effect-visibility");
+}
+
 void EffectCards::RegisterEffectVisibility(std::shared_ptr<SceneImageEffect> effect,
                                            std::unique_ptr<DynamicValue> value) {
   if (!effect || !value) return;

@@ -55,6 +55,9 @@ class EffectCards {
   void ApplyPassthroughCards(bool force);
   void RefreshPassthroughCardFraming() { ApplyPassthroughCards(true); }
 
+  // Asks for a new render graph where a layer's colour or opacity takes a step more than its effects, or no longer.
+  void FollowTints() const;
+
   void RegisterEffectVisibility(std::shared_ptr<SceneImageEffect> effect, std::unique_ptr<DynamicValue> value);
   // What the effect's visibility follows; null for none. Who shows or hides the effect writes this.
   DynamicValue* EffectVisibilityValue(const SceneImageEffect* effect) const;

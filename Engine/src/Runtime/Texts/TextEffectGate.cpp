@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Runtime/Bindings/MaterialTint.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/Text/FiniteOr.h"
 #include "Scene/Text/TextLayerState.h"
@@ -34,11 +33,6 @@ void ApplyTextDrawMode(const TextEffectGate& gate, bool composite) {
   for (const std::shared_ptr<SceneMaterial>& material : gate.glyphMaterials) {
     if (!material) continue;
     material->blendMode = gate.additiveGlyphs && !composite ? BlendMode::Additive : BlendMode::Translucent;
-    // The chain begins with what lies behind the text. Glyphs blend into that with their colour and with their alpha,
-    // and the chain's picture blends into the scene.
-    material->blendsThrice = composite;
-    if (const auto alpha = material->constants.find("g_Alpha"); alpha != material->constants.end())
-      ApplyMaterialAlpha(*material, alpha->second[0]);
   }
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Scene/BehindTarget.h"
+#include "Scene/Divider.h"
 #include "Scene/Lighting/PlanarReflection.h"
 #include "Scene/Lighting/SelectSceneShadowMaterial.h"
 #include "Scene/Scene.h"
@@ -24,6 +26,20 @@ bool IsOneQuad(const SceneMesh& mesh) {
   if (mesh.update != MeshUpdate::Static || mesh.submeshes->size() != 1) return false;
   return std::ranges::all_of(mesh.submeshes->front().vertexArrays,
                              [](const SceneVertexArray& vertices) { return vertices.VertexCount() <= 4; });
+}
+
+// Where the parts of a layer meet before their picture is shown: as large as that, whatever becomes of it.
+std::string PartsTarget(Scene& scene, const std::string& composite) {
+  std::string name = composite + "_parts";
+  if (scene.renderTargets.contains(name)) return name;
+  EnsureCompositeTarget(scene, composite);
+  SceneRenderTarget parts = *scene.FindRenderTarget(composite);
+  parts.screenBound = true;
+  parts.screenRoot = parts.persistent = false;
+  parts.relativeTo = composite;
+  parts.scale = 1;
+  scene.renderTargets.emplace(name, std::move(parts));
+  return name;
 }
 
 }  // namespace
@@ -49,12 +65,22 @@ DrawEmitter::DrawEmitter(Scene& scene, const SceneTree& tree, GraphRecorder& rec
       tree_(tree),
       recorder_(recorder),
       pictures_(pictures),
-      mainCameraName_(FindMainCameraName(scene)) {}
+      mainCameraName_(FindMainCameraName(scene)),
+      divider_(DividerOf(scene)) {}
 
 void DrawEmitter::drawNode(const DrawSource& source) {
   if (!source.node || !source.node->mesh) return;
   if (source.target.empty()) return recorder_.report("a draw has no destination");
+  if (!isGathered(source)) return drawParts(source);
 
+  const std::string composite = LayerCompositeTargetKey(source.layerId), parts = PartsTarget(scene_, composite);
+  recorder_.clearTarget(parts, true);
+  drawParts(source);
+  recorder_.clearTarget(composite, true);
+  pictures_.composites[source.layerId] = divide(parts, composite, *source.layerNode);
+}
+
+void DrawEmitter::drawParts(const DrawSource& source) {
   const SceneMesh& mesh = *source.node->mesh;
   if (mesh.submeshes->size() <= 1) {
     if (CanDraw(mesh, 0)) emitDraw(source, 0, 0, {});
@@ -90,7 +116,8 @@ void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool f
   desc.camera = cameraFor(source, route);
   desc.singleSample = singleSample;
   desc.writesAlpha = writesAlpha(route, material);
-  desc.noBlend = isWholePicture(source) && route.target.starts_with(kLayerCompositePrefix);
+  if (source.onBackground) desc.blendOverride = BlendMode::Translucent;
+  if (isWholePicture(source) && route.target.starts_with(kLayerCompositePrefix)) desc.blendOverride = BlendMode::None;
   desc.alphaBlendRule = alphaRule(source, route);
 
   std::vector<LinkUse> links = bindTextures(material, source, route, desc);
@@ -107,15 +134,25 @@ void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool f
 // Where the draw goes when nothing special is asked of it: into its target, or into the composite of a layer above it.
 DrawEmitter::Route DrawEmitter::defaultRoute(const DrawSource& source) const {
   Route route{source.target, source.camera};
+  route.weighed = source.weighed;
   if (source.target != kOutputTarget) return route;
   if (const SceneNode* above = tree_[source.parent].composite) {
-    const SceneCamera& camera = *scene_.FindCamera(above->camera);
-    route.target = recorder_.resolve(camera.effectLayer->FirstTarget());
+    route.target = pictureOf(*above);
     route.insideLayer = true;
-    if (!camera.keepDrawCamera) route.camera = above->camera;
+    route.weighed = isWeighed(*above);
+    if (!scene_.FindCamera(above->camera)->keepDrawCamera) route.camera = above->camera;
   }
   if (recorder_.reflectionMode && route.target == kOutputTarget) route.target = kReflectionTarget;
   return route;
+}
+
+bool DrawEmitter::isShownElsewhere(const DrawSource& source) const {
+  return source.layerId != 0 && source.target == kOutputTarget && scene_.compositeLayers.contains(source.layerId);
+}
+
+// Its picture for others consists of parts that blend with each other.
+bool DrawEmitter::isGathered(const DrawSource& source) const {
+  return divider_ && source.role == DrawRole::Layer && !isWholePicture(source) && isShownElsewhere(source);
 }
 
 std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, const std::string& submeshTarget) {
@@ -124,11 +161,13 @@ std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, 
   std::vector<Route> routes;
   if (!submeshTarget.empty()) {
     routes.push_back({recorder_.resolve(submeshTarget), standard.camera, true});
-  } else if (source.layerId != 0 && source.target == kOutputTarget && scene_.compositeLayers.contains(source.layerId)) {
+  } else if (isShownElsewhere(source)) {
     const std::string composite = LayerCompositeTargetKey(source.layerId);
     EnsureCompositeTarget(scene_, composite);
     const std::string camera = LayerCompositeCamera(source.layerId);
-    routes.push_back({composite, scene_.FindCamera(camera) ? camera : standard.camera});
+    Route picture{composite, scene_.FindCamera(camera) ? camera : standard.camera};
+    if (isGathered(source)) picture.target = PartsTarget(scene_, composite), picture.weighed = true;
+    routes.push_back(std::move(picture));
     if (!compositeOnly && !tree_[source.layerNode].omitted) routes.push_back(standard);
   } else {
     routes.push_back(standard);
@@ -148,7 +187,7 @@ std::string DrawEmitter::cameraFor(const DrawSource& source, const Route& route)
 
 bool DrawEmitter::writesAlpha(const Route& route, const SceneMaterial& material) const {
   if (route.target == kReflectionTarget) return false;
-  if (groupDepth > 0 || material.alphaWriting == AlphaWriting::Enabled) return true;
+  if (groupDepth > 0 || route.weighed || material.alphaWriting == AlphaWriting::Enabled) return true;
   return material.alphaWriting != AlphaWriting::Disabled && route.target != kOutputTarget;
 }
 
@@ -159,8 +198,9 @@ bool DrawEmitter::isWholePicture(const DrawSource& source) {
 }
 
 AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& route) const {
-  // A patch that is half there must not leave the picture under it half seen.
-  if (source.role == DrawRole::Patch) return AlphaBlendRule::Accumulate;
+  if (route.weighed) return AlphaBlendRule::Weigh;
+  // What is half there must not leave the picture under it half seen.
+  if (source.role == DrawRole::Patch || source.onBackground) return AlphaBlendRule::Accumulate;
   if (source.role == DrawRole::Layer && route.target.starts_with(kLayerCompositePrefix))
     return AlphaBlendRule::Accumulate;
   if (groupDepth > 0) return AlphaBlendRule::Maximum;
@@ -180,7 +220,7 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
       links.push_back({0, slot, LayerOfLink(name), source.layerId});
       continue;
     }
-    std::string bound = recorder_.resolve(name);
+    std::string bound = name == kBehindTarget ? targetBehind(source, route) : recorder_.resolve(name);
     if (recorder_.reflectionMode && bound == kReflectionTarget && route.target == kReflectionTarget) {
       ensureUnboundTexture();
       desc.textures[slot] = kUnboundTexture;
@@ -194,6 +234,47 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
     desc.textures[slot] = std::move(bound);
   }
   return links;
+}
+
+// In a picture that others show, nothing lies behind a layer.
+std::string DrawEmitter::targetBehind(const DrawSource& source, const Route& route) {
+  if (!source.background.empty()) return source.background;
+  if (!route.target.starts_with(kLayerCompositePrefix)) return route.target;
+  ensureUnboundTexture();
+  return std::string(kUnboundTexture);
+}
+
+// A composition that begins with nothing, for draws that may leave it half transparent.
+bool DrawEmitter::isWeighed(const SceneNode& composition) const { return divider_ && composition.suppressOwnDraw; }
+
+// What a composition holds before its effects begin. If that must be divided first, it lies in the other target.
+std::string DrawEmitter::pictureOf(const SceneNode& composition) const {
+  const SceneImageEffectLayer& layer = *scene_.FindCamera(composition.camera)->effectLayer;
+  return recorder_.resolve(isWeighed(composition) ? layer.SecondTarget() : layer.FirstTarget());
+}
+
+// The farthest first. Through a composition that began with nothing, one sees what lies behind that.
+std::vector<DrawEmitter::Background> DrawEmitter::backgroundsOf(const SceneNode* parent) const {
+  std::vector<Background> backgrounds;
+  const SceneNode* above = tree_[parent].composite;
+  for (; above; above = tree_[above->Parent()].composite) {
+    const bool keepsCamera = scene_.FindCamera(above->camera)->keepDrawCamera;
+    backgrounds.push_back({pictureOf(*above), keepsCamera ? mainCameraName_ : above->camera});
+    if (!above->suppressOwnDraw) break;
+  }
+  if (!above) backgrounds.push_back({recorder_.resolve(kOutputTarget), mainCameraName_});
+  std::ranges::reverse(backgrounds);
+  return backgrounds;
+}
+
+rg::TexNode* DrawEmitter::divide(const std::string& weighed, const std::string& target, SceneNode& layer) {
+  rg::DrawPass::Desc desc;
+  desc.node = divider_;
+  desc.layerNode = &layer;
+  desc.textures = {weighed};
+  desc.target = target;
+  desc.singleSample = singleSample;
+  return recorder_.addDraw("divide by opacity", std::move(desc)).written;
 }
 
 // A draw cannot read what it writes, so it reads a copy.
@@ -232,17 +313,48 @@ void DrawEmitter::drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool o
   DrawSource source{&node, &node, node.id, recorder_.resolve(layer.FirstTarget()), node.Parent()};
   source.role = DrawRole::Card;
   if (ownComposite) source.camera = mainCameraName_;
-  drawNode(source);
+  if (SamplesTexture(node, kBehindTarget)) {
+    for (Background& background : backgroundsOf(node.Parent())) {
+      source.background = std::move(background.target);
+      source.camera = std::move(background.camera);
+      drawNode(source);
+      source.onBackground = true;
+    }
+  } else if (divider_ && node.mesh->submeshes->size() > 1) {
+    drawCardOfParts(std::move(source), layer);
+  } else {
+    drawNode(source);
+  }
   if (ownComposite) return;
   for (const auto& extra : layer.extraNodes)
     if (extra) drawNode({extra.get(), extra.get(), node.id, source.target, node.Parent(), "", DrawRole::Patch});
+}
+
+// Effects that blur a text take in colours from where it has none. The first of its parts leaves there those of what
+// lies behind it, so that its edges do not darken.
+void DrawEmitter::drawCardOfParts(DrawSource source, const SceneImageEffectLayer& layer) {
+  const std::string picture = source.target;
+  const auto material = static_cast<std::size_t>(source.node->mesh->submeshes->front().materialIndex);
+  if (CanDraw(*source.node->mesh, material)) emitDraw(source, 0, material, {});
+
+  source.target = recorder_.resolve(layer.SecondTarget());
+  source.weighed = true;
+  recorder_.clearTarget(source.target, true);
+  drawNode(source);
+  divide(source.target, picture, *source.layerNode);
 }
 
 void DrawEmitter::clearChainInput(SceneImageEffectLayer& layer) {
   if (clearedChainInputs_.insert(&layer).second) recorder_.clearTarget(recorder_.resolve(layer.FirstTarget()), true);
 }
 
+void DrawEmitter::clearComposition(const SceneNode& node) { recorder_.clearTarget(pictureOf(node), true); }
+
 void DrawEmitter::drawChain(SceneNode& node, SceneImageEffectLayer& layer) {
+  if (tree_.drawsOwnComposite(&node) && isWeighed(node)) {
+    clearChainInput(layer);
+    divide(pictureOf(node), recorder_.resolve(layer.FirstTarget()), node);
+  }
   layer.ResolveEffect(scene_.quad, "effect");
   for (std::size_t i = 0; i < layer.EffectCount(); ++i) {
     const std::shared_ptr<SceneImageEffect> effect = layer.GetEffect(i);

@@ -32,6 +32,9 @@ struct DrawSource {
   SceneNode* parent = nullptr;  // a layer above it may want the draw for its own composite
   std::string camera;           // empty for the node's own
   DrawRole role = DrawRole::Auxiliary;
+  std::string background;     // of a card that shows what lies behind its layer: who holds that
+  bool onBackground = false;  // of such a card: it covers what the one before has shown
+  bool weighed = false;       // the target gets colours times opacity
 };
 
 class DrawEmitter {
@@ -43,6 +46,7 @@ class DrawEmitter {
   // A layer with effects: its card or an empty input, then the chain.
   void drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool ownComposite);
   void clearChainInput(SceneImageEffectLayer& layer);
+  void clearComposition(const SceneNode& node);  // one that begins with nothing, before its children are drawn
   void drawChain(SceneNode& node, SceneImageEffectLayer& layer);
 
   // The next view clears the input of every chain anew.
@@ -58,11 +62,22 @@ class DrawEmitter {
     std::string camera;
     bool fromSubmesh = false;
     bool insideLayer = false;  // a layer above it shows the draw through its own effects
+    bool weighed = false;      // the target gets colours times opacity, and is divided when it is whole
   };
 
+  // A picture in which something lies behind a layer, and the camera that finds the layer's place there.
+  struct Background {
+    std::string target;
+    std::string camera;
+  };
+
+  void drawCardOfParts(DrawSource source, const SceneImageEffectLayer& layer);
+  void drawParts(const DrawSource& source);
   void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material, const std::string& submeshTarget);
   void emitRoute(const DrawSource& source, const Route& route, bool first, rg::DrawPass::Desc desc);
   Route defaultRoute(const DrawSource& source) const;
+  bool isShownElsewhere(const DrawSource& source) const;
+  bool isGathered(const DrawSource& source) const;
   std::vector<Route> routesOf(const DrawSource& source, const std::string& submeshTarget);
   std::string cameraFor(const DrawSource& source, const Route& route) const;
   bool writesAlpha(const Route& route, const SceneMaterial& material) const;
@@ -70,6 +85,11 @@ class DrawEmitter {
   AlphaBlendRule alphaRule(const DrawSource& source, const Route& route) const;
   std::vector<LinkUse> bindTextures(const SceneMaterial& material, const DrawSource& source, const Route& route,
                                     rg::DrawPass::Desc& desc);
+  bool isWeighed(const SceneNode& composition) const;
+  std::string pictureOf(const SceneNode& composition) const;
+  std::vector<Background> backgroundsOf(const SceneNode* parent) const;
+  rg::TexNode* divide(const std::string& weighed, const std::string& target, SceneNode& layer);
+  std::string targetBehind(const DrawSource& source, const Route& route);
   void snapshotTarget(rg::DrawPass::Desc& desc);
   void rememberPicture(const DrawSource& source, const Route& route, bool first, rg::TexNode* written);
   void runCommand(const std::string& source, const std::string& destination);
@@ -80,6 +100,7 @@ class DrawEmitter {
   GraphRecorder& recorder_;
   LayerPictures& pictures_;
   std::string mainCameraName_;
+  SceneNode* const divider_;  // null without one: then colours stay weighed
   std::uint64_t snapshots_ = 0;
   std::unordered_set<const SceneImageEffectLayer*> clearedChainInputs_;
 };

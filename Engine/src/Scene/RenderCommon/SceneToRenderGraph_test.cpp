@@ -6,6 +6,7 @@
 
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/BehindTarget.h"
 #include "Scene/RenderCommon/SceneTree.h"
 #include "Scene/RenderGraph/ClearPass.h"
 #include "Scene/RenderGraph/CopyPass.h"
@@ -71,6 +72,16 @@ class SceneToRenderGraphTest : public ::testing::Test {
     node.SetCamera(node.name + " camera");
     scene.cameras[node.camera] = camera;
     return *effect;
+  }
+
+  // One effect, which its children go through as well.
+  std::shared_ptr<SceneNode> addComposition(const std::string& name, int id, SceneNode* parent = nullptr) {
+    const auto node = add(name, id, {}, parent);
+    addEffect(*node);
+    SceneCamera& camera = *scene.cameras[node->camera];
+    camera.compositeCamera = true;
+    camera.AttatchNode(node);
+    return node;
   }
 
   std::vector<std::string> passes() {
@@ -208,7 +219,7 @@ TEST_F(SceneToRenderGraphTest, APictureOfOnePartIsCopiedIntoItsComposite) {
     Blends blends;
     for (const std::size_t id : graph->topologicalOrder())
       if (const auto* draw = dynamic_cast<rg::DrawPass*>(graph->getPass(id)))
-        blends[draw->desc.target] = !draw->desc.noBlend;
+        blends[draw->desc.target] = !draw->desc.blendOverride;
     return blends;
   };
   EXPECT_EQ(drawn(), (Blends{{"_rt_imageLayerComposite_3", false}, {"_rt_default", true}}));
@@ -216,14 +227,60 @@ TEST_F(SceneToRenderGraphTest, APictureOfOnePartIsCopiedIntoItsComposite) {
   EXPECT_EQ(drawn(), (Blends{{"_rt_imageLayerComposite_3", true}, {"_rt_default", true}}));
 }
 
+TEST_F(SceneToRenderGraphTest, WhatIsInAHiddenCompositionIsDrawnForOthers) {
+  const auto water = addComposition("water", 1);
+  add("mist", 2, {}, water.get());
+  add("hidden", 3, {}, water.get())->visible = false;
+  water->visible = false;
+  scene.compositeLayers.insert(1);
+  EXPECT_THAT(passes(), ElementsAre("draw water > _rt_water_a clear", "draw mist > _rt_water_a load",
+                                    "draw water effect _rt_water_a > _rt_imageLayerComposite_1 clear"));
+}
+
+TEST_F(SceneToRenderGraphTest, ACompositionWithinAnotherShowsWhatThatHolds) {
+  const auto water = addComposition("water", 1);
+  const auto lens = addComposition("lens", 2, water.get());
+  lens->mesh->materials[0]->textures = {std::string(kBehindTarget)};
+  EXPECT_THAT(passes(), ElementsAre("draw water > _rt_water_a clear", "draw lens _rt_water_a > _rt_lens_a clear",
+                                    "draw lens effect _rt_lens_a > _rt_water_a load",
+                                    "draw water effect _rt_water_a > _rt_default clear"));
+  // Through one that begins with nothing, the screen is seen.
+  water->suppressOwnDraw = true;
+  EXPECT_THAT(passes(),
+              ElementsAre("clear _rt_water_a", "draw lens _rt_default > _rt_lens_a clear",
+                          "draw lens _rt_water_a > _rt_lens_a load", "draw lens effect _rt_lens_a > _rt_water_a clear",
+                          "draw water effect _rt_water_a > _rt_default clear"));
+}
+
+TEST_F(SceneToRenderGraphTest, WhatWasBlendedOverNothingIsDividedByItsOpacity) {
+  auto camera = std::make_shared<SceneCamera>();
+  auto node = std::make_shared<SceneNode>("divider");
+  node->AddMesh(Mesh("divide"));
+  camera->AttatchNode(node);
+  scene.cameras["divider"] = camera;
+
+  const auto water = addComposition("water", 1);
+  water->suppressOwnDraw = true;
+  add("mist", 2, {}, water.get());
+  EXPECT_THAT(passes(), ElementsAre("clear _rt_water_b", "draw mist > _rt_water_b clear", "clear _rt_water_a",
+                                    "draw divide by opacity _rt_water_b > _rt_water_a clear",
+                                    "draw water effect _rt_water_a > _rt_default clear"));
+
+  scene.compositeLayers.insert(3);
+  const auto text = add("text", 3);
+  text->mesh->submeshes->emplace_back();
+  water->visible = false;
+  const std::string picture = "_rt_imageLayerComposite_3", parts = picture + "_parts";
+  EXPECT_THAT(passes(),
+              ElementsAre("clear " + parts, "draw text > " + parts + " clear", "draw text > " + parts + " load",
+                          "draw text > _rt_default clear", "draw text > _rt_default load", "clear " + picture,
+                          "draw divide by opacity " + parts + " > " + picture + " clear"));
+}
+
 // What a layer shows of its background must not be seen a second time, unchanged, through its half transparent
 // children.
 TEST_F(SceneToRenderGraphTest, ChildrenOfALayerThatCopiesItsBackgroundLeaveItOpaque) {
-  const auto water = add("water", 1);
-  addEffect(*water);
-  SceneCamera& camera = *scene.cameras[water->camera];
-  camera.compositeCamera = true;
-  camera.AttatchNode(water);
+  const auto water = addComposition("water", 1);
   add("mist", 2, {}, water.get());
   const auto ruleOfMist = [&] {
     graph = sceneToRenderGraph(scene);

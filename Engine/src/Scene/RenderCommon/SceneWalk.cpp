@@ -121,7 +121,7 @@ void SceneWalk::draw(const Shared& node) {
     if (!node->suppressOwnDraw) {
       emitter_.drawCard(*node, *layer, true);
     } else if (composite) {
-      emitter_.clearChainInput(*layer);
+      emitter_.clearComposition(*node);
     }
     steps_.push_back({Step::Kind::DrawChain, &node, layer});
     if (!composite) steps_.push_back({Step::Kind::ClearChainInput, nullptr, layer});

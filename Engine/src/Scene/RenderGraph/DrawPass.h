@@ -13,6 +13,7 @@
 
 namespace zadaradud {
 
+enum class BlendMode : std::int32_t;
 enum class CullMode : std::int32_t;
 
 // What a draw does to its target's alpha.
@@ -20,6 +21,7 @@ enum class AlphaBlendRule : std::uint8_t {
   Blend = 0,       // blended like the colours
   Accumulate = 1,  // a translucent draw adds its whole alpha: a layer's picture that is blended once more later
   Maximum = 2,     // the greater one stays: draws within a group of layers
+  Weigh = 3,       // so do the colours: parts of a picture that is divided by its alpha once it is whole
 };
 
 }  // namespace zadaradud
@@ -58,7 +60,6 @@ struct DrawPass final : Pass {
     bool singleSample = false;  // whatever the target's sample count
 
     bool writesAlpha = true;
-    bool noBlend = false;  // in place of the material's blend mode
     AlphaBlendRule alphaBlendRule = AlphaBlendRule::Blend;
     Viewport viewport;
 
@@ -71,6 +72,7 @@ struct DrawPass final : Pass {
     // In place of the material's.
     std::optional<DepthState> depthOverride;
     std::optional<CullMode> cullOverride;
+    std::optional<BlendMode> blendOverride;
 
     std::map<std::size_t, SpriteAnimation> spriteAnimations;  // by texture slot
   };

@@ -121,8 +121,10 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   const UniformRecords::Draw& record = records_.FindNext(node, pass);
   if (!record.info) return;
   const bool readsBackground = ReadsBackground(material);
-  const bool inScene = IsInScene(*node, *camera);
-  const SceneCamera& viewer = readsBackground && scene_.mainCamera ? *scene_.mainCamera : *camera;
+  // What lies behind may be the picture of a composition, which has a camera of its own.
+  const bool inComposition = readsBackground && camera->compositeCamera;
+  const bool inScene = IsInScene(*node, *camera) && !inComposition;
+  const SceneCamera& viewer = readsBackground && !inComposition && scene_.mainCamera ? *scene_.mainCamera : *camera;
   frame_.view.LookThrough(viewer, scene_, readsBackground || inScene);
 
   Vector3d parallax;

@@ -5,7 +5,39 @@ namespace zadaradud::metal {
 using gpu::BlendOp;
 using gpu::Factor;
 
+namespace {
+
+// What adds light over nothing is seen there all the same, as if it covered; what multiplies changes only what is
+// there.
+MetalBlendState Weighed(BlendMode mode) {
+  MetalBlendState state;
+  state.on = true;
+  state.alphaToCoverage = mode == BlendMode::AlphaToCoverage;
+  state.srcRgb = mode == BlendMode::Multiply ? Factor::DstColor : Factor::SrcAlpha;
+  state.srcAlpha = mode == BlendMode::Multiply ? Factor::Zero : Factor::One;
+  switch (mode) {
+    case BlendMode::Translucent:
+      state.dstRgb = state.dstAlpha = Factor::InvSrcAlpha;
+      break;
+    case BlendMode::Additive:
+      state.dstRgb = Factor::One;
+      state.dstAlpha = Factor::InvSrcAlpha;
+      break;
+    case BlendMode::Multiply:
+      state.dstRgb = Factor::InvSrcAlpha;
+      state.dstAlpha = Factor::One;
+      break;
+    default:
+      state.dstRgb = state.dstAlpha = Factor::Zero;
+      break;
+  }
+  return state;
+}
+
+}  // namespace
+
 MetalBlendState ToMetalBlendState(BlendMode mode, AlphaBlendRule rule) {
+  if (rule == AlphaBlendRule::Weigh) return Weighed(mode);
   MetalBlendState state;
   bool blendsOver = false;
   switch (mode) {

@@ -59,6 +59,10 @@ TEST(BlendState, MixesPixelsAsTheMaterialAsks) {
       {BlendMode::Additive, Rule::Accumulate, {0.925, 0.5625}, false, true},
       {BlendMode::Additive, Rule::Maximum, {0.925, 0.5}, false, true},
       {BlendMode::Multiply, Rule::Blend, {1.0, 0.75}, false, false},
+      {BlendMode::Normal, Rule::Weigh, {0.125, 0.25}, false, false},
+      {BlendMode::Translucent, Rule::Weigh, {0.725, 0.625}, false, true},
+      {BlendMode::Additive, Rule::Weigh, {0.925, 0.625}, false, true},
+      {BlendMode::Multiply, Rule::Weigh, {1.0, 0.5}, false, false},
   };
   for (const auto& c : cases) {
     const MetalBlendState state = ToMetalBlendState(c.mode, c.rule);

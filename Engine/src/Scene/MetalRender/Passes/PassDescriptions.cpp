@@ -58,7 +58,7 @@ class Builder {
     pass.materialIndex = step.material;
     pass.submeshIndex = step.submesh;
     pass.camera = step.camera;
-    pass.blendMode = step.noBlend ? BlendMode::None : material->blendMode;
+    pass.blendMode = step.blendOverride.value_or(material->blendMode);
     pass.alphaBlendRule = step.alphaBlendRule;
     pass.sampleCount = step.sampleCount;
     pass.singleSampleOnly = step.singleSample;

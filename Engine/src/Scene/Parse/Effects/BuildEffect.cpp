@@ -116,6 +116,13 @@ void RegisterPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPass
   if (options.tinted) owner.materials.push_back(pass.material());
 }
 
+bool SetsUserAlpha(const WPMaterial& record, const WPShaderInfo& info) {
+  return std::ranges::any_of(record.constantshadervalues, [&info](const auto& constant) {
+    const std::string* const uniform = Find(info.aliases, constant.first);
+    return (uniform ? *uniform : constant.first) == "g_UserAlpha";
+  });
+}
+
 std::vector<SceneImageEffect::Function> MakeFunctions(const WPImageEffect& effect, const EffectBuffers& buffers) {
   std::vector<SceneImageEffect::Function> functions;
   for (const wpscene::WPEffectFunction& described : effect.functions) {
@@ -205,11 +212,13 @@ std::shared_ptr<SceneImageEffect> BuildEffect(ParseContext& ctx, const EffectOwn
     RegisterPass(ctx, owner, plans[i], passes[i], options);
     made->passes.push_back({plans[i].target, passes[i].node});
     const WPShaderInfo& info = passes[i].loaded.info;
+    made->ownAlpha |= SetsUserAlpha(plans[i].material, info);
     scriptPasses.push_back({passes[i].node, passes[i].material(), info.aliases, plans[i].path, info.radianAliases});
   }
   made->functions = MakeFunctions(effect, buffers);
   made->commands = LowerEffectCommands(*ctx.scene, effect, buffers);
   made->visible = effect.visible;
+  made->tinted = options.tinted;
   if (ctx.scene->runtime)
     RegisterWithScripts(*ctx.scene->runtime, owner, effect, made, std::move(scriptPasses), options.listed);
   owner.chain->AddEffect(made);

@@ -2,10 +2,13 @@
 
 #include "Runtime/Layers/EffectObjects.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Divider.h"
 #include "Scene/Parse/Effects/UtilityEffects.h"
 #include "Scene/Parse/ParseContext.h"
+#include "Scene/Parse/PostProcessing/BuildBloomPass.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneImageEffect.h"
+#include "Scene/TargetNames.h"
 
 namespace zadaradud {
 
@@ -27,6 +30,16 @@ void AddClosingEffect(ParseContext& ctx, const EffectOwner& owner, std::size_t p
   if (!neutral) return;
   neutral->materials.front().combos.erase("BLENDMODE");
   if (const auto made = BuildEffect(ctx, owner, *neutral, position, {.tinted = tinted})) made->fallback = true;
+}
+
+void AddDivider(ParseContext& ctx) {
+  Scene& scene = *ctx.scene;
+  if (DividerOf(scene)) return;
+  const auto pass = BuildBloomPass(ctx, "divide", {std::string(kOutputTarget)}, "", 0, {});
+  if (!pass) return;
+  const auto camera = std::make_shared<SceneCamera>();
+  camera->AttatchNode(pass->node);
+  scene.cameras[std::string(kDivider)] = camera;
 }
 
 }  // namespace zadaradud

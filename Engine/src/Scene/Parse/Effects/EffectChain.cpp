@@ -82,6 +82,7 @@ class ChainEffects {
       if (!made) RegisterEffectPlaceholder(ctx_, layer_.plan.name, effect);
       alwaysShown_ |= made && !effect.visibleScripted && !ctx_.getEffectUsed;
     }
+    if (showsOthers()) AddClosingEffect(ctx_, owner_, position_++, true);
     if (layer_.colourBlend)
       alwaysShown_ |=
           add(*layer_.colourBlend, {.tinted = false, .deferFog = layer_.fogComposite.has_value()}) != nullptr;
@@ -95,8 +96,7 @@ class ChainEffects {
   }
 
   void addFallback() {
-    if (alwaysShown_ || !(layer_.compose || layer_.keepsChain || layer_.hasEffects())) return;
-    AddClosingEffect(ctx_, owner_, position_++, layer_.compose || layer_.keepsChain);
+    if (!alwaysShown_ && !showsOthers() && layer_.hasEffects()) AddClosingEffect(ctx_, owner_, position_++, false);
   }
 
   bool addLight(const Vector2f& pictureScale) {
@@ -111,6 +111,9 @@ class ChainEffects {
   }
 
  private:
+  // Then the picture that effects begin with has nothing of the layer's colour and opacity yet.
+  bool showsOthers() const { return layer_.compose || layer_.keepsChain || layer_.showsBackground; }
+
   std::shared_ptr<SceneImageEffect> add(const WPImageEffect& effect, const EffectOptions& options) {
     return BuildEffect(ctx_, owner_, effect, position_++, options);
   }
@@ -174,6 +177,7 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
       AddTextureChannelPainters(ctx, layer, owner, material.textures.front(), parsed.puppetLayer);
   }
 
+  if (layer.compose || layer.keepsChain) AddDivider(ctx);
   AddChainCamera(ctx, layer, node, key, chain);
   if (!layer.object.copybackground) node->suppressOwnDraw = true;
   node->renderOverride = Matrix4d::Identity();

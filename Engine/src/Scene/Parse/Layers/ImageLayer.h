@@ -28,12 +28,13 @@ struct ImageLayer {
   wpscene::WPImageObject object;  // its effects are those that may ever show
 
   // What follows from the object.
-  bool compose = false;        // has no picture of its own, but shows and changes what lies behind it
-  bool readByOthers = false;   // other layers show its picture
-  bool keepsChain = false;     // its children are drawn into its chain of effects
-  bool needsChain = false;     // it is drawn through a chain of effects
-  bool compositeOnly = false;  // it is seen only in other layers
-  bool handlesCursor = false;  // some script of the layer looks at the cursor
+  bool compose = false;          // has no picture of its own, but shows and changes what lies behind it
+  bool showsBackground = false;  // its own picture is what lies behind it; its place tells the shader where to look
+  bool readByOthers = false;     // other layers show its picture
+  bool keepsChain = false;       // its children are drawn into its chain of effects
+  bool needsChain = false;       // it is drawn through a chain of effects
+  bool compositeOnly = false;    // it is seen only in other layers
+  bool handlesCursor = false;    // some script of the layer looks at the cursor
   Vector2f size;
   Vector2i pixelSize;             // of what the effects work on
   std::string perspectiveCamera;  // empty for a layer seen straight on

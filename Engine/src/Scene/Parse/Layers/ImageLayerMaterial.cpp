@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "Scene/BehindTarget.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
 #include "Scene/Parse/ParseContext.h"
@@ -55,6 +56,8 @@ bool LoadImageLayerMaterial(ParseContext& ctx, ImageLayer& layer) {
     if (!Load(ctx, layer, ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled)) return false;
   }
   layer.blendMode = layer.material.blendMode;
+  const std::vector<std::string>& textures = layer.material.textures;
+  layer.showsBackground = !textures.empty() && textures.front() == kBehindTarget;
   return true;
 }
 

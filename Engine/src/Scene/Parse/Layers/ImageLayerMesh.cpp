@@ -114,7 +114,7 @@ void AddImageLayerMesh(ParseContext& ctx, ImageLayer& layer, const std::shared_p
   std::shared_ptr<SceneMesh> mesh;
   if (layer.puppet && !layer.hasPuppetPass()) {
     mesh = LoadPuppetSlots(ctx, layer);
-  } else if (layer.object.passthrough && !layer.compose && layer.needsChain) {
+  } else if (layer.object.passthrough && !layer.compose && layer.needsChain && !layer.showsBackground) {
     mesh = ctx.passthroughCards.emplace_back(MakePassthroughCard(ctx, layer, node)).mesh;
   } else {
     const Vector2f uv = UvExtent(ctx, layer);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Scene/BehindTarget.h"
 #include "Scene/IImageParser.h"
 #include "Scene/Parse/Materials/LayerTextureRef.h"
 #include "Scene/Parse/ParseContext.h"
@@ -25,6 +26,7 @@ ClassifiedTexture ClassifyTarget(ParseContext& ctx, const std::string& name, std
     if (shader == "genericimage2" && !blendModeCombo) return {};
     return {std::string(kOutputTarget), false, true};
   }
+  if (name == kBehindTarget) return target;
   if (name == kReflectionTarget) EnsureSceneReflectionTarget(scene, ctx.canvasWidth, ctx.canvasHeight);
   // The light whose cookie it is may not be chosen yet.
   if (name == kLightCookieAlias && scene.shadows.cookiesUsed) return target;

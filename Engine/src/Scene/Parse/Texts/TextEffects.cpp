@@ -84,11 +84,15 @@ void BuildTextEffects(ParseContext& ctx, TextEntry& text, ParsedLayer& parsed) {
   const Vector2i size = TextCardTexelExtent(frame.size);
   const std::string key = ChainKey(scene, text.plan.id, parsed.index);
   const PingPong names(key);
+  AddDivider(ctx);
   scene.renderTargets[names.read] = scene.renderTargets[names.write] =
       LayerRenderTarget(scene, size, text.object.clampUvs, TextureFilter::Linear);
 
   const auto chain = std::make_shared<SceneImageEffectLayer>(names.read, names.write);
   DescribeFinalDraw(text.gate, frame, *chain);
+  // The effect that blends the colours has what lies behind the text in its picture already.
+  if (text.internalEffect && text.internalEffect->materials.front().combos.contains("BLENDMODE"))
+    chain->SetFinalBlend(BlendMode::Normal);
   AddEffects(ctx, {AsPicture(text), text.plan.name, key, parsed.node, chain, size, false, text.materials}, text);
 
   SceneCamera& camera = *(scene.cameras[key] = MakeLayerCamera(size));

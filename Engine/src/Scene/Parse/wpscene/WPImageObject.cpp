@@ -104,7 +104,8 @@ bool WPImageObject::FromJson(const json& object, const fs::VFS& vfs) {
   if (!material.FromJson(document)) ZLOG_ERROR("material %s is not valid", materialPath.c_str());
   ApplyInstance(*this);
   // It shows what lies behind it, from where it lies. Moved, that would be seen twice.
-  if (material.shader == "passthrough") parallaxDepth = {0, 0};
+  if (material.shader == "passthrough" || (modelPassthrough && material.shader == "composelayer"))
+    parallaxDepth = {0, 0};
 
   ParsePuppetAnimationLayers(Member(object, "animationlayers"), animationLayers, animationLayerJson);
   ReadMiscEffects(object, vfs, effects);

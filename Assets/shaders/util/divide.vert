@@ -1,0 +1,1 @@
+#include "util/screen.h"

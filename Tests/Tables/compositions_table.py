@@ -1,0 +1,160 @@
+"""Layers of each kind and blend mode, at full and half opacity: in the scene, in compositions, and shown by another layer."""
+from table import HEIGHT, WIDTH, Scene, Table
+from stagehand import png
+
+WALL, PAINT = (0.8, 0.5, 0.2), (0.3, 0.4, 0.9)
+SIDE, COLUMNS = 16, 10  # of the cells, one for each layer
+PLAIN = {"blending": "translucent", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
+NEUTRAL = [{"file": "effects/neutral.json"}]
+
+
+NEUTRAL_VERTICES = """
+attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
+void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }"""
+NEUTRAL_PIXELS = """
+uniform sampler2D g_Texture0; // {"hidden":true}
+varying vec2 v_TexCoord;
+void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }"""
+
+
+def burn(b, t): return 1 - min((1 - b) / t, 1) if t else 0
+def dodge(b, t): return min(b / (1 - t), 1) if t < 1 else 1
+def hard(b, t): return 2 * b * t if t < 0.5 else 1 - 2 * (1 - b) * (1 - t)
+def light(colour): return sum(part * weight for part, weight in zip(colour, (0.299, 0.587, 0.114)))
+
+
+MODES = {0: lambda b, t: t, 1: min, 2: lambda b, t: b * t, 3: burn, 4: lambda b, t: max(b + t - 1, 0), 6: max,
+         7: lambda b, t: 1 - (1 - b) * (1 - t), 8: dodge, 9: lambda b, t: min(b + t, 1), 11: lambda b, t: hard(t, b),
+         12: lambda b, t: (1 - 2 * t) * b * b + 2 * b * t, 13: hard,
+         14: lambda b, t: burn(b, 2 * t) if t < 0.5 else dodge(b, 2 * t - 1), 15: lambda b, t: min(max(b + 2 * t - 1, 0), 1),
+         16: lambda b, t: min(b, 2 * t) if t < 0.5 else max(b, 2 * t - 1), 17: lambda b, t: float(b + t >= 1),
+         18: lambda b, t: abs(b - t), 19: lambda b, t: b + t - 2 * b * t, 20: lambda b, t: max(b - t, 0)}
+WHOLE = {5: min, 10: max}  # the darker or lighter colour
+
+
+def seen(mode, opacity):
+    """The paint over the wall."""
+    if mode == 31: return shown(b + opacity * t for b, t in zip(WALL, PAINT))
+    top = WHOLE[mode](WALL, PAINT, key=light) if mode in WHOLE else [MODES[mode](b, t) for b, t in zip(WALL, PAINT)]
+    return shown(b + opacity * (t - b) for b, t in zip(WALL, top))
+
+
+def shown(colour): return tuple(round(255 * min(part, 1)) for part in colour)
+
+
+def always(name, value): return {"name": name, "min": value, "max": value}
+
+
+def solid(size, colour, **how): return {"image": "models/util/solidlayer.json", "size": size, "color": colour, **how}
+
+
+def composed(size, **how): return {"image": "models/util/composelayer.json", "size": size, "effects": NEUTRAL, **how}
+
+
+PICTURE, LETTER = {"image": "models/picture.json"}, {"text": "\N{FULL BLOCK}", "pointsize": 3, "color": PAINT}
+# One cell for each mode and kind: the layer, and what it does with the wall.
+CELLS = [(solid((SIDE, SIDE), PAINT, colorBlendMode=mode), mode) for mode in (*MODES, *WHOLE, 31)] + [
+    ({**kind, "colorBlendMode": mode}, mode) for mode in (0, 2)
+    for kind in (PICTURE, {**PICTURE, "effects": NEUTRAL}, LETTER, {**LETTER, "effects": NEUTRAL},
+                 composed((SIDE, SIDE), copybackground=False))] + [
+    ({"particle": "spark.json"}, 0)]
+
+
+def files(opacity):
+    return {"effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
+            "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN, "blending": "normal"}]},
+            "shaders/neutral.vert": NEUTRAL_VERTICES, "shaders/neutral.frag": NEUTRAL_PIXELS,
+            "materials/paint.png": png([[PAINT] * SIDE] * SIDE),
+            "materials/picture.json": {"passes": [{"shader": "genericimage2", "textures": ["paint"], **PLAIN}]},
+            "models/picture.json": {"material": "materials/picture.json", "width": SIDE, "height": SIDE},
+            "materials/spark.json": {"passes": [{"shader": "genericparticle", "textures": ["paint"], **PLAIN}]},
+            "spark.json": {
+                "material": "materials/spark.json", "maxcount": 1, "renderer": [{"name": "sprite"}],
+                "emitter": [{"name": "boxrandom", "distancemax": (0, 0, 0), "rate": 0, "instantaneous": 1}],
+                "initializer": [always("lifetimerandom", 1000), always("sizerandom", SIDE), always("alpharandom", opacity)]}}
+
+
+def layers(opacity, middle=(0, 0)):
+    """Every cell's layer with its children, around a point."""
+    objects = []
+    for number, (layer, _) in enumerate(CELLS):
+        x, y = place(number)
+        objects.append({"id": 100 + number, "origin": (x - middle[0], HEIGHT - y - middle[1], 0), "alpha": opacity, **layer})
+        if "copybackground" in layer: objects.append(solid((SIDE, SIDE), PAINT, id=200 + number, parent=100 + number))
+    return objects
+
+
+def place(number): return SIDE * (number % COLUMNS) + SIDE // 2, SIDE * (number // COLUMNS) + SIDE // 2
+
+
+def within(number, background, children, **how):
+    """A composition that is larger than the canvas."""
+    return [composed((WIDTH + 20, HEIGHT + 10), id=number, copybackground=background, **how),
+            *({"parent": number, **child} for child in children)]
+
+
+def mirrors(opacity):
+    """Layers that show the others, which the wall hides. Particles have the whole canvas for a picture."""
+    objects, more = layers(opacity) + [WALLPAPER], {}
+    for number, (layer, _) in enumerate(CELLS):
+        whole = "particle" in layer
+        x, y = (WIDTH // 2, HEIGHT // 2) if whole else place(number)
+        objects.append({"image": f"models/mirror{number}.json", "origin": (x, HEIGHT - y, 0)})
+        more[f"models/mirror{number}.json"] = {"material": f"materials/mirror{number}.json",
+                                               "width": WIDTH if whole else SIDE, "height": HEIGHT if whole else SIDE}
+        more[f"materials/mirror{number}.json"] = {
+            "passes": [{"shader": "genericimage2", "textures": [f"_rt_imageLayerComposite_{100 + number}_a"], **PLAIN}]}
+    return objects, more
+
+
+MIDDLE = (WIDTH / 2 + 4, HEIGHT / 2 - 3)
+WALLPAPER = solid((WIDTH, HEIGHT), WALL, origin=(WIDTH / 2, HEIGHT / 2, 0))
+KINDS = {True: "a composition", False: "an empty composition"}
+
+table = Table("compositions")
+for opacity in 1, 0.5:
+    def row(name, objects, sees, more={}):
+        """`sees`: the wall lies behind the layers, for them to blend with."""
+        table.row(f"{name}, at opacity {opacity}", Scene(objects, files={**files(opacity), **more}), telling=opacity != 1,
+                  pixels={place(number): seen(mode if sees else 0, opacity) for number, (_, mode) in enumerate(CELLS)})
+
+    row("in the scene", [WALLPAPER, *layers(opacity)], True)
+    shown_elsewhere, more = mirrors(opacity)
+    row("shown by other layers", shown_elsewhere, False, more)
+    for background, kind in KINDS.items():
+        alone = within(50, background, layers(opacity, MIDDLE), origin=(*MIDDLE, 0))
+        row(f"in {kind}", [WALLPAPER, *alone], background)
+        for outer, around in KINDS.items():
+            nested = within(51, outer, [{**alone[0], "origin": (0, 0, 0)}, *alone[1:]], origin=(*MIDDLE, 0))
+            row(f"in {kind} in {around}", [WALLPAPER, *nested], background)
+# `nested` is empty now, and nothing there blends with the wall: as if each layer had no mode.
+table.row("on a screen that shows a part of the canvas", Scene([WALLPAPER, *nested], files=files(opacity)), size=(WIDTH, HEIGHT - 30),
+          like=Scene([WALLPAPER, *({**layer, "colorBlendMode": 0} for layer in layers(opacity))], files=files(opacity)),
+          telling=True)
+
+COPIED = [{"file": "effects/tinted.json"}]  # with a shader that takes the layer's colour and opacity into account itself
+MORE = {**files(1), "effects/tinted.json": {"passes": [{"material": "materials/util/effectpassthrough.json"}]}}
+
+
+def faded(alpha, **how):
+    group = composed((80, 60), id=1, origin=(*MIDDLE, 0), alpha=alpha, copybackground=False)
+    return [{**group, "color": (1, 0.5, 1), **how}, solid((80, 60), PAINT, parent=1)]
+
+
+def half(name, alpha, **how):
+    """A group whose opacity becomes one half. On black, its colour is the paint's, in the group's."""
+    table.row(name, Scene(faded(alpha, **how.pop("group", {})), files=MORE, properties=how.pop("properties", {})), telling=True,
+              pixels={(WIDTH // 2, HEIGHT // 2): shown(part * tint / 2 for part, tint in zip(PAINT, (1, 0.5, 1)))}, **how)
+
+
+half("a group of half opacity", 0.5)
+half("a group whose effect fades it", 0.5, group={"effects": COPIED})
+half("a group that a slider fades", {"user": "fade", "value": 1}, does=[{"preview": {"fade": 0.5}}],
+     properties={"fade": {"type": "slider", "value": 1, "min": 0, "max": 1}})
+half("a group that a script fades", {"value": 1, "script": """let frames = 0;
+     export function update(value) { return ++frames > 5 ? 0.5 : 1; }"""})
+table.row("a hidden group that another layer shows", telling=True, pixels={(WIDTH // 2, HEIGHT // 2): shown(PAINT)}, scene=Scene(
+    [*faded(1, visible=False, color=(1, 1, 1)), {"image": "models/mirror.json", "origin": (*MIDDLE, 0)}],
+    files={**MORE, "models/mirror.json": {"material": "materials/mirror.json", "width": 80, "height": 60},
+           "materials/mirror.json": {"passes": [{"shader": "genericimage2", "textures": ["_rt_imageLayerComposite_1_a"], **PLAIN}]}}))
+table.play()
