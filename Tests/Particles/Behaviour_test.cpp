@@ -214,6 +214,18 @@ TEST(Operators, MoveAndColourEachParticle) {
   });
 }
 
+TEST(Operators, SwayAParticleThatLivesForEverAboutItsPlace) {
+  Simulation run(R"("initializer": [{"name": "lifetimerandom", "min": 1e9, "max": 1e9}], "operator": [
+      {"name": "oscillateposition", "frequencymin": 5, "frequencymax": 5, "mask": "1 0 0", "scalemin": 10, "scalemax": 10, "phasemax": 0}])");
+  float farthest = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    run.Frame(1.0 / 60);
+    farthest = std::max(farthest, std::abs(run.Slots()[0].position.x()));
+  }
+  EXPECT_GT(farthest, 5);
+  EXPECT_LT(farthest, 21);
+}
+
 // Seven, so that some are left over by groups of four.
 TEST(Operators, CurvesInARowAllActOnParticlesOfEveryAge) {
   Simulation run(R"("emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 7}], "operator": [

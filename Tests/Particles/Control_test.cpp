@@ -167,7 +167,13 @@ TEST(Scripts, ReadAndWriteEveryField) {
     for (const auto& [field, values] : writes) EXPECT_THAT(read(field), Optional(values)) << field;
   }
   ASSERT_EQ(run.Slots().size(), 1u);
-  ExpectAlike(run.Slots()[0], {{7, 8, 9}, 7.5f, {1, 0.5f, 0}, 0.5f, 3, 8, {5, 0, 0}});
+  ExpectAlike(run.Slots()[0], {.position = {7, 8, 9},
+                               .lifetime = 7.5,
+                               .color = {1, 0.5f, 0},
+                               .alpha = 0.5f,
+                               .size = 3,
+                               .initLifetime = 8,
+                               .velocity = {5, 0, 0}});
   EXPECT_TRUE(Near(run.System().Controlpoints()[7].Turned({1, 0, 0}), {std::cos(1), std::sin(1), 0}));
 
   run.Set("rate", {-3});

@@ -130,8 +130,7 @@ TEST(Prewarming, OnlyMovesTheClockBeyondItsLimits) {
                "operator": )" +
             json(std::vector<json>(999, {{"name", "collisionbox"}})).dump());
   run.Load();
-  for (const auto& [layer, lived] :
-       {std::pair("1", 375.0), {"2", 9.375}}) {  // steps, rounded to what a float can take off
+  for (const auto& [layer, lived] : {std::pair("1", 300.0), {"2", 10.0}}) {
     EXPECT_NEAR(run.System(layer).Time(), 1000, 0.3);
     EXPECT_NEAR(1e6 - run.System(layer).Instances()[0]->particles[0].lifetime, lived, 0.01);
   }

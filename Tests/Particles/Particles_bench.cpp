@@ -72,7 +72,7 @@ SIDE_BY_SIDE("particles") {
                        {1, 1, 1},
                        1,
                        p.initSize,
-                       p.lifetime,
+                       static_cast<float>(p.lifetime),
                        p.initLifetime});
   std::vector<Four> vertices(sprites.size() * 16);
   side_by_side::compare([&] { run.Frame(kStep); },

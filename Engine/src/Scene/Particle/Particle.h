@@ -9,7 +9,9 @@ namespace zadaradud {
 // One particle, in the space that its sub-system simulates in. A dead one keeps its slot until an emitter needs it.
 struct Particle {
   Vector3f position;
-  float lifetime = 1;  // seconds left
+  float random = 0;  // in [0, 1): its place within the ranges of operators
+  // Seconds left. Some live for years, and a float of that size would not notice a frame.
+  double lifetime = 1;
   // These three return to their initial values in every step, before the operators run.
   Vector3f color{1, 1, 1};
   float alpha = 1;
@@ -21,13 +23,12 @@ struct Particle {
   float initAlpha = 1;
   float initSize = 1;
   bool justSpawned = true;  // until the end of its first step
-  float random = 0;         // in [0, 1): its place within the ranges of operators
   Vector3f angularVelocity;
   Vector3f previousPosition;  // before the last move, where an operator needs it
 
   bool Alive() const { return lifetime > 0; }
   // From 0 at birth to 1 at death, and 1 for a life that is no number.
-  float LifeFraction() const { return 1 - std::max(0.0f, lifetime / initLifetime); }
+  float LifeFraction() const { return static_cast<float>(1 - std::max(0.0, lifetime / initLifetime)); }
   void ResetLooks() {
     color = initColor;
     alpha = initAlpha;

@@ -189,7 +189,7 @@ void ParticleSubSystem::Age(ParticleInstance& instance, const Step& step) {
     }
     particle.ResetLooks();
     if (!particle.Alive()) continue;
-    particle.lifetime = static_cast<float>(particle.lifetime - step.dt);
+    particle.lifetime -= step.dt;
     if (particle.Alive()) {
       anyAlive = true;
     } else {

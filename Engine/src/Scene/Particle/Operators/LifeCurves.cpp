@@ -16,7 +16,8 @@ using Four = float __attribute__((vector_size(16)));
 // As Particle::LifeFraction.
 template <std::size_t N>
 Four LifeFractions(std::span<Particle, N> p) {
-  const Four left = Four{p[0].lifetime, p[1 % N].lifetime, p[2 % N].lifetime, p[3 % N].lifetime} /
+  const auto seconds = [&p](std::size_t i) { return static_cast<float>(p[i % N].lifetime); };
+  const Four left = Four{seconds(0), seconds(1), seconds(2), seconds(3)} /
                     Four{p[0].initLifetime, p[1 % N].initLifetime, p[2 % N].initLifetime, p[3 % N].initLifetime};
   return 1 - (left > 0 ? left : 0);
 }

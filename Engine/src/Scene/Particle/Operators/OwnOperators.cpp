@@ -13,7 +13,7 @@ using namespace particle_maths;
 // Never all of the speed, and never more.
 double Dragged(double drag, const ParticleInfo& info) { return std::min(drag * info.forceTimePass, 0.9999999); }
 
-double Age(const Particle& particle) { return double(particle.initLifetime) - particle.lifetime; }
+double Age(const Particle& particle) { return particle.initLifetime - particle.lifetime; }
 
 // Leaves only a share of what was done to the particle since it was `saved`.
 void BlendInto(Particle& particle, const Particle& saved, double share) {
@@ -21,8 +21,9 @@ void BlendInto(Particle& particle, const Particle& saved, double share) {
   for (const auto field :
        {&Particle::position, &Particle::color, &Particle::rotation, &Particle::angularVelocity, &Particle::velocity})
     particle.*field = Narrow(Mix(Wide(saved.*field), Wide(particle.*field), share));
-  for (const auto field : {&Particle::alpha, &Particle::size, &Particle::lifetime, &Particle::initLifetime})
+  for (const auto field : {&Particle::alpha, &Particle::size, &Particle::initLifetime})
     particle.*field = static_cast<float>(Mix<double>(saved.*field, particle.*field, share));
+  particle.lifetime = Mix(saved.lifetime, particle.lifetime, share);
 }
 
 void RemapControlpoint(const RemapValue& remap, const ParticleInfo& info) {

@@ -182,9 +182,9 @@ void WriteParticle(const Combine& combine, Particle& p, const ParticleSurroundin
   const auto write = [&](float& field) { field = static_cast<float>(combine(field)); };
   switch (combine.config.output) {
     case Quantity::MaxLifetime: {
-      const double life = std::max(0.001, combine(p.initLifetime));
-      p.lifetime = static_cast<float>(initial ? life : life + (double(p.lifetime) - p.initLifetime));
-      p.initLifetime = static_cast<float>(life);
+      const auto life = static_cast<float>(std::max(0.001, combine(p.initLifetime)));
+      p.lifetime = initial ? life : life + (p.lifetime - p.initLifetime);
+      p.initLifetime = life;
       break;
     }
     case Quantity::Size:

@@ -82,7 +82,7 @@ void WriteRope(const ParticleInstance& instance, const ParticleRenderScale& scal
   for (const Particle& p : instance.particles) {
     if (!p.Alive()) continue;
     stations.push_back(StationOf(p, Wide(p.position) + Wide(OriginOf(instance, scale))));
-    youngestAge = std::min(youngestAge, double(p.initLifetime) - p.lifetime);
+    youngestAge = std::min(youngestAge, p.initLifetime - p.lifetime);
   }
   const auto count = static_cast<double>(stations.size());
   strip.Write(stations, TextureOfRope(instance, count, strip.PiecesPerGap(), youngestAge, scale), false);
