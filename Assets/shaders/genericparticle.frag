@@ -1,6 +1,8 @@
 // A sprite's picture in the particle's colour.
+// [COMBO] {"material":"Fog","combo":"FOG","type":"options","default":1}
 uniform sampler2D g_Texture0; // {"hidden":true,"default":"util/white"}
 
+#include "util/particle_fog.h"
 #include "util/picture.h"
 
 varying vec2 v_TexCoord;
@@ -14,5 +16,5 @@ void main() {
 #if SPRITESHEET && SPRITESHEETBLEND
 	color = mix(color, Picture(v_NextFrame.xy), v_NextFrame.z);
 #endif
-	gl_FragColor = color * v_Color;
+	gl_FragColor = ParticleInFog(color * v_Color);
 }

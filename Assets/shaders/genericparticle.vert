@@ -7,7 +7,6 @@ attribute vec4 a_TexCoordVec4C1; // the velocity; how often the sheet has run th
 #endif
 attribute vec2 a_TexCoordC2; // the turns about x and y
 
-uniform mat4 g_ModelViewProjectionMatrix;
 uniform vec3 g_OrientationRight;
 uniform vec3 g_OrientationUp;
 uniform vec3 g_OrientationForward;
@@ -24,6 +23,8 @@ varying vec4 v_Color;
 #if SPRITESHEET && SPRITESHEETBLEND
 varying vec3 v_NextFrame; // the same place in it; how much of it shows
 #endif
+
+#include "util/particle_place.h"
 
 vec2 Turned(vec2 v, float angle) {
 	return vec2(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
@@ -75,6 +76,6 @@ void main() {
 	turned.xy = Turned(turned.xy, a_TexCoordVec4.z);
 	vec3 offset = g_OrientationRight * turned.x + g_OrientationUp * turned.y + g_OrientationForward * turned.z;
 #endif
-	gl_Position = mul(vec4(a_Position + offset, 1.0), g_ModelViewProjectionMatrix);
+	PlaceCorner(a_Position + offset);
 	v_Color = a_Color;
 }

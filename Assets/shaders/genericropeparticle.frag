@@ -1,6 +1,8 @@
 // A rope's picture in the colours of its particles. The picture's width lies across the rope, its top at the start.
+// [COMBO] {"material":"Fog","combo":"FOG","type":"options","default":1}
 uniform sampler2D g_Texture0; // {"hidden":true,"default":"util/white"}
 
+#include "util/particle_fog.h"
 #include "util/picture.h"
 
 #if SPRITESHEET
@@ -23,5 +25,5 @@ void main() {
 	vec4 size = max(g_Texture0Resolution, vec4(1.0, 1.0, 1.0, 1.0));
 	vec2 place = (size.w < size.y ? once : v_TexCoord) * size.zw / size.xy;
 #endif
-	gl_FragColor = Picture(place) * v_Color;
+	gl_FragColor = ParticleInFog(Picture(place) * v_Color);
 }

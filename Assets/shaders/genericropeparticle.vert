@@ -47,7 +47,6 @@ attribute vec4 a_TexCoordC3;
 #define CORNER a_TexCoordC3
 #endif
 
-uniform mat4 g_ModelViewProjectionMatrix;
 uniform vec3 g_OrientationRight;
 uniform vec3 g_OrientationUp;
 uniform vec3 g_OrientationForward;
@@ -57,6 +56,8 @@ uniform float g_RopePieces; // between two samples
 #endif
 
 varying vec2 v_TexCoord;
+
+#include "util/particle_place.h"
 
 vec3 Aside(vec3 direction) {
 #if ORIENTATION == 1
@@ -91,7 +92,7 @@ void main() {
 	vec3 aside = Aside(mix(end - a_TexCoordVec4C1.xyz, AFTER.xyz - start, along));
 	float halfWidth = mix(a_PositionVec4.w, AFTER.w, along);
 	vec3 position = mix(start, end, along) + aside * halfWidth * (CORNER.x * 2.0 - 1.0);
-	gl_Position = mul(vec4(position, 1.0), g_ModelViewProjectionMatrix);
+	PlaceCorner(position);
 	v_Color = mix(a_Color, END_COLOR, along);
 }
 

@@ -115,6 +115,20 @@ class Layers(Stage):
         self.assert_shows(self.play(Scene([], general=fog(20, 60), objects=[plain])),
                           Scene([Card((80, 60, -120), (64, 48), PAINT, lit=False)], general=fog(20, 60)))
 
+    def test_fog_covers_particles_like_a_picture(self):
+        expected = Scene([Card((80, 60, -120), (48, 48), PAINT, lit=False)], general=fog(20, 60))
+        material = {"shader": "genericparticle", "blending": "translucent", "textures": ["util/white"]}
+        for renderer, places in ("sprite", [0]), ("rope", [-24, 24]):
+            particles = {"material": "materials/dot.json", "maxcount": 2, "renderer": [{"name": renderer}],
+                         "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 1, "distancemax": 0, "origin": (x, 0, 0)}
+                                     for x in places],
+                         "initializer": [{"name": name, "min": value, "max": value} for name, value in (
+                             ("lifetimerandom", 99), ("sizerandom", 48), ("colorrandom", tuple(255 * part for part in PAINT)))]}
+            with self.subTest(renderer):
+                self.play(Scene([], general=fog(20, 60), objects=[{"id": 1, "particle": "dots.json", "origin": (80, 60, -120)}],
+                                files={"materials/dot.json": {"passes": [material]}, "dots.json": particles}))
+                self.until(lambda picture: not expected.wrong_pixels(picture, step=4))
+
     def test_fog_covers_a_layer_that_a_script_has_made(self):
         card = Card((80, 60, -120), (64, 48), PAINT, lit=False)
         # The first card is only there for its files.
