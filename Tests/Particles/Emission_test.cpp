@@ -1,6 +1,10 @@
 // When and where particles are born.
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <set>
+#include <utility>
+
 #include "Scene/Parse/Textures/TestTextures.h"
 #include "Scene/SceneNode.h"
 #include "Tests/Particles/TestNear.h"
@@ -133,6 +137,18 @@ TEST(LayerImages, EmitFromTheOpaqueHalfInItsColours) {
     EXPECT_TRUE(Near(low, {104, 22, 0}));
     EXPECT_TRUE(Near(high, {160, 78, 0}));
   }
+}
+
+TEST(LayerImages, EmitFromAllOfAPlainColour) {
+  Simulation run;
+  run.Layer(Emitter(R"("name": "layerimage", "rate": 0, "instantaneous": 3000)"), kLinkToSecond);
+  run.Object(R"("image": "models/util/solidlayer.json", "size": "64 32", "color": "1 0 0", "origin": "100 100 0")");
+  run.Load();
+  run.Frame(0.1);
+  std::set<std::pair<int, int>> cells;  // of 16 x 16 pixels
+  for (const Particle& p : run.Slots())
+    cells.emplace(std::floor((p.position.x() - 68) / 16), std::floor((p.position.y() - 84) / 16));
+  EXPECT_EQ(cells, (std::set<std::pair<int, int>>{{0, 0}, {0, 1}, {1, 0}, {1, 1}, {2, 0}, {2, 1}, {3, 0}, {3, 1}}));
 }
 
 TEST(LayerImages, PassOnTheLayersMotion) {

@@ -66,7 +66,9 @@ struct FollowLayer {
     source.transform = layer->WorldTrans();
     source.size = normalised ? Vector2d{1, 1} : size;
     const Vector2d now = scene.runtime ? scene.runtime->layers->NodeSize(name).Cast<double>() : Vector2d{};
-    if (now.x() > 0 && now.y() > 0) {
+    const bool sized = now.x() > 0 && now.y() > 0;
+    for (ParticleImageSurface& surface : source.surfaces) surface.size = (sized ? now : size).Cast<int>();
+    if (sized) {
       const Vector2d centre = scene.runtime->layers->NodeBoxCentre(name).Cast<double>();
       source.centre = normalised ? Vector2d{centre.x() / now.x(), centre.y() / now.y()} : centre;
       if (!normalised) source.size = now;

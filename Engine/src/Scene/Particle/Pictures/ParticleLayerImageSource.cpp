@@ -24,7 +24,10 @@ Vector2i CurrentSize(const ParticleImageSurface& surface) {
   if (!level) return {};
   const ImageHeader& header = surface.image->header;
   if (header.isClip || header.format > TextureFormat::R8) return {};
-  return {std::clamp(header.imageWidth, 1, level->width), std::clamp(header.imageHeight, 1, level->height)};
+  const Vector2i picture{std::clamp(header.imageWidth, 1, level->width),
+                         std::clamp(header.imageHeight, 1, level->height)};
+  const bool plainColour = picture == Vector2i{1, 1} && surface.size.x() > 0 && surface.size.y() > 0;
+  return plainColour ? surface.size : picture;
 }
 
 // The cells that a surface is cut into.
@@ -59,20 +62,24 @@ std::optional<Grid> GridOf(const ParticleImageSurface& surface) {
 class CellColours {
  public:
   CellColours(const ParticleImageSurface& surface, const Grid& grid)
-      : surface_(surface), grid_(grid), level_(*FirstLevel(surface.image)), row_(grid.columns) {
+      : surface_(surface),
+        grid_(grid),
+        level_(*FirstLevel(surface.image)),
+        covered_{std::min(1.0, grid.width / level_.width), std::min(1.0, grid.height / level_.height)},
+        row_(grid.columns) {
     if (surface.fixedSize) return;
-    for (int column = 0; column < grid.columns; ++column) us_.push_back(grid.U(column) * grid.width / level_.width);
+    for (int column = 0; column < grid.columns; ++column) us_.push_back(grid.U(column) * covered_.x());
     const double cellWidth = grid.width / grid.columns, cellHeight = grid.height / grid.rows;
     sampler_.emplace(*surface.image, us_, 2.0 / level_.width, 2.0 / level_.height,
                      std::log2(std::max(cellWidth, cellHeight)));
     if (const ImageData* const mask = FirstLevel(surface.mask))
       maskLevel_ =
-          std::log2(std::max(cellWidth * mask->width / level_.width, cellHeight * mask->height / level_.height));
+          std::log2(std::max(covered_.x() * mask->width / grid.columns, covered_.y() * mask->height / grid.rows));
   }
 
   std::span<const Vector4f> Row(int row) {
     if (!sampler_) return Unfiltered(row);
-    const double v = grid_.V(row) * grid_.height / level_.height;
+    const double v = grid_.V(row) * covered_.y();
     const std::span<const Vector4f> colours = sampler_->Row(v);
     if (!surface_.mask) return colours;
     std::ranges::copy(colours, row_.begin());
@@ -96,6 +103,7 @@ class CellColours {
   const ParticleImageSurface& surface_;
   const Grid& grid_;
   const ImageData& level_;
+  Vector2d covered_;  // the share of the texture that holds the picture
   std::vector<double> us_;
   std::optional<particle_image_detail::RowSampler> sampler_;
   double maskLevel_ = 0;

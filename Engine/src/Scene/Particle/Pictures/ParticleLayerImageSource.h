@@ -29,7 +29,7 @@ struct ParticleImageSurface {
   std::vector<Triangle> triangles;    // of a puppet: where the picture lies on the layer
   Vector2i sampledSize;               // at the last rebuild
   bool fixedSize = false;             // `size` holds, and every texel is a sample of its own, unfiltered
-  Vector2i size;
+  Vector2i size;                      // otherwise the layer's, which a plain colour of one pixel fills
 };
 
 // A point that particles can rise from.
