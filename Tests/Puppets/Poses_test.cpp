@@ -126,7 +126,8 @@ struct Walk {
   Stage stage;
 
   // The root goes through the frames of the track in a second, from the layer's place at the scene's origin.
-  Walk(const json& track, int axes, const char* mode, double rate) {
+  // It may stand below another layer.
+  Walk(const json& track, int axes, const char* mode, double rate, const json& parent = {}) {
     json model{{"meshes", {Rectangles({{0, 0, 1, 1, 0}}, "solid")}}, {"bones", {json::object()}}};
     const json cycle{{"mode", mode}, {"fps", track.size() - 1}, {"frameCount", track.size() - 1}};
     model["animations"] = {cycle, cycle};
@@ -136,7 +137,9 @@ struct Walk {
     stage.AddModel("walker", {{"origin", "0 0 0"},
                               {"scale", "2 2 2"},
                               {"rootmotion", true},
-                              {"animationlayers", {{{"animation", 2}, {"rate", rate}}}}});
+                              {"animationlayers", {{{"animation", 2}, {"rate", rate}}}},
+                              {"parent", parent.is_null() ? 0 : 2}});
+    if (!parent.is_null()) stage.Add(parent);
     stage.Load();
   }
 
@@ -163,6 +166,14 @@ TEST(RootMotion, CarriesTheLayerWithoutAJumpAtTheLoop) {
       ASSERT_LT(Norm(walk.Root() - Vector3d{1, 6 * std::abs(gone - std::round(gone)), 0}), 1e-4);
     }
   }
+}
+
+TEST(RootMotion, GoesAsFarAsTheLegsBelowAScaledAndTurnedParent) {
+  Walk walk(
+      R"([[0], [10]])"_json, 0x800, "loop", 1,
+      {{"image", "models/util/solidlayer.json"}, {"origin", "0 0 0"}, {"scale", "3 3 1"}, {"angles", "0 0 1.5707963"}});
+  walk.stage.Advance(0.5);
+  EXPECT_LT(Norm(PositionOf(walk.Layer()) - Vector3d{0, 3 * 2 * 5, 0}), 1e-3);
 }
 
 TEST(RootMotion, AClipThatIsStartedAgainGoesOnFromWhereItEnded) {

@@ -13,13 +13,16 @@
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Puppet/SceneForceState.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
 
 void Walk(LayerTransforms& layers, const std::string& layer, const WPPuppetLayer::RootMotionStep& step) {
   if (step.translation != Vector3d{}) {
-    const Vector3d way = Linear(layers.NodeTransformMatrix(layer)) * step.translation;
+    // In the parent's space, like the layer's place.
+    const Matrix4d own = SceneNode::LocalTransOf({}, layers.NodeScale(layer), layers.NodeRotation(layer));
+    const Vector3d way = Linear(own) * step.translation;
     if (const Vector3f place = layers.NodeTranslate(layer) + way.Cast<float>(); AllFinite(place))
       layers.SetNodeTranslate(layer, place);
   }
