@@ -108,20 +108,21 @@ void RuntimeCamera::RegisterGlobalCameraPaths(SceneCamera* camera, std::shared_p
 void RuntimeCamera::ApplyGlobalCameraPaths(double dt) {
   Scene* const scene = context_.scene;
   if (!playback_ || !scene) return;
+  // The paths rest while a camera object shows. Their fade would rest with them, and cover the picture for ever.
   if (context_.cameras->ShotActive()) {
     RestoreGlobalCameraBase();
-  } else {
-    const GlobalCameraPose pose = playback_->Sample();
-    if (pathCamera_->Node() != pathNode_) pathCamera_->AttatchNode(pathNode_);
-    if (!scene->usesPerspectiveCamera) {
-      pathCamera_->projection.zoom = pose.zoom;
-      context_.cameras->ForgetFraming();
-      if (basePose_) basePose_->applied = true;
-    }
-    Place(*pathCamera_, pose);
-    scene->mainCamera = pathCamera_;
-    playback_->Advance(dt);
+    return SetCameraFadeAlpha(0);
   }
+  const GlobalCameraPose pose = playback_->Sample();
+  if (pathCamera_->Node() != pathNode_) pathCamera_->AttatchNode(pathNode_);
+  if (!scene->usesPerspectiveCamera) {
+    pathCamera_->projection.zoom = pose.zoom;
+    context_.cameras->ForgetFraming();
+    if (basePose_) basePose_->applied = true;
+  }
+  Place(*pathCamera_, pose);
+  scene->mainCamera = pathCamera_;
+  playback_->Advance(dt);
   SetCameraFadeAlpha(playback_->FadeAlpha());
 }
 
