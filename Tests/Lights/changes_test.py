@@ -4,7 +4,7 @@ import re
 import unittest
 
 from rays import Box, Light, Scene
-from stage import Solid, Stage
+from stage import Solid, Stage, png
 
 SHOWN = {"user": "on", "value": True}
 SWITCH = "export function update(value) { thisLayer.castshadow = engine.userProperties.on; return value; }"
@@ -70,8 +70,19 @@ class Changes(Stage):
                             self.play(yard(box={"visible": False}, floor=naming, files=files)), True)
 
     def test_a_script_switches_the_shadow_of_a_light(self):
-        scripted = {"visible": {"script": SWITCH, "value": True}}
-        self.assert_follows(yard(lamp=scripted), self.play(yard()), self.play(yard(lamp={"castshadow": False})), True)
+        scripted, plain = {"visible": {"script": SWITCH, "value": True}}, yard()
+        plain.lights[0].shadow = False
+        self.assert_follows(yard(lamp=scripted), self.play(yard()), self.play(plain), True)
+
+    def test_a_light_whose_cookie_a_script_switches_off_throws_a_round_spot(self):
+        def wall(**more):
+            lamp = Light("lspot", (0, 0, 4), (0, 0, -1), radius=16, cookie=True, **more)
+            return Scene([Box((0, 0, -1), (8, 8, 1))], [lamp], eye=(0, 0, 7), files={"materials/red.png": png([[(1, 0, 0)]])})
+        round_spot, switched = self.play(wall()), wall(visible={"value": True, "script": """
+            export function update(value) { thisLayer.usecookie = false; return value; }"""})
+        switched.lights[0].more["cookie"] = "red"
+        self.play(switched)
+        self.until(lambda picture: picture.difference(round_spot) < 9)
 
     def test_a_script_makes_the_first_caster(self):
         expected = self.play(yard())

@@ -27,6 +27,11 @@ vec3 StepOffSurface(vec3 place) {
 	return Direction(cross(ddx(place), ddy(place))) * (0.35 + SHADOW_REACH);
 }
 
+// A light without a shadow may stand in a place for one. It has no tile.
+float ThrowsNone(vec4 tile) {
+	return step(tile.z, 0.0);
+}
+
 float FilteredShadow(vec3 inAtlas) {
 	float lit = 0.0;
 	for (int i = 0; i < SHADOW_READS; ++i) {
@@ -57,7 +62,7 @@ vec4 CalculateProjectedCoordsPoint(vec3 place, vec3 origin, vec4 depthTerms, vec
 	vec3 fromLight = place - origin;
 	vec3 size = abs(fromLight);
 	float texel = 2.0 * POINT_FACE_TANGENT * max(max(size.x, size.y), size.z) / POINT_FACE_HEIGHT;
-	return vec4(InPointTile(fromLight + StepOffSurface(place) * texel, depthTerms, tile), 1.0);
+	return vec4(InPointTile(fromLight + StepOffSurface(place) * texel, depthTerms, tile), ThrowsNone(tile));
 }
 
 float PerformShadowMapping(vec3 projected, vec4 tile) {
@@ -66,11 +71,11 @@ float PerformShadowMapping(vec3 projected, vec4 tile) {
 	vec2 inTile = clamp(projected.xy, CAST2(margin), CAST2(1.0 - margin));
 	vec2 fromMiddle = abs(projected.xy - 0.5);
 	float beside = step(0.5 + 2.0 / SHADOW_TILE, max(fromMiddle.x, fromMiddle.y));
-	return max(beside, FilteredShadow(vec3(tile.xy + inTile * tile.zw, projected.z)));
+	return max(max(beside, ThrowsNone(tile)), FilteredShadow(vec3(tile.xy + inTile * tile.zw, projected.z)));
 }
 
 float PerformPointShadowMapping(vec4 projected) {
-	return FilteredShadow(projected.xyz);
+	return max(projected.w, FilteredShadow(projected.xyz));
 }
 #else
 // For cookies.

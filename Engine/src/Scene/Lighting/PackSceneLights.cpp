@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
@@ -30,6 +31,13 @@ class Slots {
   std::size_t Take(std::size_t group) {
     for (SlotGroup* from : {&groups_[group], &groups_.back()})
       if (from->next < from->end) return from->next++;
+    return kNoLightSlot;
+  }
+
+  // What nobody needed; a place for a shadow alone before one for a cookie.
+  std::size_t TakeFree() {
+    for (SlotGroup& from : groups_ | std::views::reverse)
+      if (from.next < from.end) return from.next++;
     return kNoLightSlot;
   }
 
@@ -102,6 +110,16 @@ void PackSceneLights(const Scene& scene, std::vector<PackedSceneLight>& out) {
         break;
     }
     out.push_back({candidate.light, slot});
+  }
+
+  // A light whose shadow or cookie was switched off still shines.
+  for (PackedSceneLight& packed : out) {
+    if (packed.index != kNoLightSlot) continue;
+    const LightKind kind = packed.light->kind;
+    packed.index = kind == LightKind::Point         ? points.TakeFree()
+                   : kind == LightKind::Spot        ? spots.TakeFree()
+                   : kind == LightKind::Directional ? suns.TakeFree()
+                                                    : kNoLightSlot;
   }
 }
 

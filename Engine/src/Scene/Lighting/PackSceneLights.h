@@ -28,7 +28,8 @@ struct PackedSceneLight {
 Vector3d LightOrderDirection(const Scene& scene);
 
 // All visible lights, by kind, the ones with the most to show first, and those before the nearer ones first. A light
-// that finds its group full shines as a plain one while there is room. Replaces what `out` holds.
+// that finds its group full shines as a plain one while there is room, and then from any place that is left: one for
+// a shadow has an empty tile in the atlas then, and one for a cookie throws a round spot. Replaces what `out` holds.
 void PackSceneLights(const Scene& scene, std::vector<PackedSceneLight>& out);
 
 }  // namespace zadaradud

@@ -51,11 +51,16 @@ TEST(PackSceneLights, GivesEveryLightAPlaceThatShinesLikeIt) {
        2,
        {{Point, kShadow}, {Point, kShadow}, {Point, 0}, {Point, 0}},
        "0:0 1:1 2:2 3:-"},
-      {"plain lights stay out of the shadows' places",
-       {.point = 2, .pointShadow = 1},
+      {"plain lights take the shadows' places last",
+       {.point = 3, .pointShadow = 2},
        2,
-       {{Point, 0}, {Point, 0}},
-       "0:1 1:-"},
+       {{Point, 0}, {Point, 0}, {Point, kShadow}},
+       "2:0 0:2 1:1"},
+      {"and a cookie's after those of shadows",
+       spots,
+       2,
+       {{Spot, 0}, {Spot, 0}, {Spot, 0}, {Spot, kCookie}, {Spot, 0}},
+       "3:1 0:3 1:2 2:0 4:-"},
   };
   for (const Case& c : cases) {
     Scene scene;

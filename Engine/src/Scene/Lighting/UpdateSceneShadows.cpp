@@ -25,6 +25,12 @@ Matrix4d Biased(Matrix4d projection) {
   return projection;
 }
 
+// Stands for a light without a cookie in a place for one. It throws what lights do that name no cookie.
+const SceneLight& RoundSpot() {
+  static const SceneLight light{.cookie = "cookie/flashlight1"};
+  return light;
+}
+
 class LightUpdate {
  public:
   explicit LightUpdate(Scene& scene) : scene_(scene), shadows_(scene.shadows), config_(scene.lightConfig) {
@@ -33,7 +39,7 @@ class LightUpdate {
   }
 
   void spot(const SceneLight& light, std::size_t slot) {
-    if (light.Has(SceneLight::kUseCookie)) offerCookie(light, slot);
+    offerCookie(light, slot);
     if (slot >= ProjectedSpots(config_)) return;
     const Matrix4d projection = SpotViewProjection(light, shadows_.flat);
     Put(shadows_.projections, slot, projection);
@@ -80,15 +86,18 @@ class LightUpdate {
   }
 
  private:
-  // The last one wins. A surplus light that shines without its cookie does not take it from those that show one.
+  // There is one for all. The last light that shows its own wins.
   void offerCookie(const SceneLight& light, std::size_t slot) {
-    const bool showsCookie = slot < config_.spotShadowCookie + config_.spotCookie;
-    if (showsCookie || !cookieIsShown_) cookie_ = &light;
-    cookieIsShown_ |= showsCookie;
+    const bool own = light.Has(SceneLight::kUseCookie), shows = slot < config_.spotShadowCookie + config_.spotCookie;
+    const int claim = shows ? own + 1 : 0;
+    if ((!own && !shows) || claim < cookieClaim_) return;
+    cookie_ = own ? &light : &RoundSpot();
+    cookieClaim_ = claim;
   }
 
   // A view belongs to a slot, and lights change slots as they move.
   const ShadowView* claimView(const SceneLight& light, ShadowViewKind kind, std::size_t slot, std::uint8_t cascade) {
+    if (!light.Has(SceneLight::kCastShadow)) return nullptr;
     for (ShadowView& view : shadows_.views) {
       if (view.kind != kind || view.lightIndex != slot || view.cascade != cascade) continue;
       view.light = &light;
@@ -107,7 +116,7 @@ class LightUpdate {
   SceneShadowState& shadows_;
   const SceneLightConfig& config_;
   const SceneLight* cookie_ = nullptr;
-  bool cookieIsShown_ = false;
+  int cookieClaim_ = 0;
 };
 
 }  // namespace
