@@ -12,6 +12,10 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
+// Blank pixels around each glyph, also at the picture's edges: they keep out of what is read between pixels whatever
+// lies beyond.
+constexpr std::uint32_t kGap = 1;
+
 void CopyRows(const std::uint8_t* from, std::size_t rowBytes, std::size_t rows, std::uint8_t* to, std::size_t pitch) {
   for (std::size_t y = 0; y < rows; ++y) std::memcpy(to + y * pitch, from + y * rowBytes, rowBytes);
 }
@@ -43,14 +47,13 @@ void GlyphAtlas::Reset() {
   handedOut_ = false;
   cells_.clear();
   shelves_.clear();
-  nextShelfY_ = 0;
+  nextShelfY_ = kGap;
   colorBytes_ = 0;
   colorPicture_ = {};
 }
 
 const GlyphCell* GlyphAtlas::Find(std::string_view key) const { return zadaradud::Find(cells_, key); }
 
-// A blank pixel to the right of and below each glyph keeps its neighbours out of what is read between pixels.
 bool GlyphAtlas::Place(GlyphCell& cell) {
   constexpr std::size_t kMostColorBytes = 256 << 20;  // a small cell may keep a large picture
   const std::size_t colorBytes = std::size_t{4} * cell.colorWidth * cell.colorHeight;
@@ -61,16 +64,16 @@ bool GlyphAtlas::Place(GlyphCell& cell) {
   colorBytes_ += colorBytes;
   cell.x = shelf->usedWidth;
   cell.y = shelf->y;
-  shelf->usedWidth += cell.width + 1;
+  shelf->usedWidth += cell.width + kGap;
   return true;
 }
 
 GlyphAtlas::Shelf* GlyphAtlas::ShelfFor(const GlyphCell& cell) {
   for (Shelf& shelf : shelves_)
-    if (shelf.height >= cell.height && shelf.usedWidth + cell.width <= size_) return &shelf;
-  if (cell.width > size_ || nextShelfY_ + cell.height > size_) return nullptr;
-  shelves_.push_back({nextShelfY_, cell.height, 0});
-  nextShelfY_ += cell.height + 1;
+    if (shelf.height >= cell.height && shelf.usedWidth + cell.width + kGap <= size_) return &shelf;
+  if (cell.width + 2 * kGap > size_ || nextShelfY_ + cell.height + kGap > size_) return nullptr;
+  shelves_.push_back({nextShelfY_, cell.height, kGap});
+  nextShelfY_ += cell.height + kGap;
   return &shelves_.back();
 }
 

@@ -22,14 +22,14 @@ Place Add(GlyphAtlas& atlas, std::uint32_t width, std::uint32_t height, std::uin
 
 TEST(GlyphAtlas, PacksInShelvesAndGrowsAroundWhatItHas) {
   GlyphAtlas atlas(false);
-  EXPECT_EQ(Add(atlas, 10, 20), Place(0, 0));
-  EXPECT_EQ(Add(atlas, 10, 15), Place(11, 0));
-  EXPECT_EQ(Add(atlas, 10, 30, 7), Place(0, 21));
-  EXPECT_EQ(Add(atlas, 600, 600), Place(0, 52));
+  EXPECT_EQ(Add(atlas, 10, 20), Place(1, 1));
+  EXPECT_EQ(Add(atlas, 10, 15), Place(12, 1));
+  EXPECT_EQ(Add(atlas, 10, 30, 7), Place(1, 22));
+  EXPECT_EQ(Add(atlas, 600, 600), Place(1, 53));
   const TextAtlasPicture picture = atlas.HandOutPicture();
   ASSERT_EQ(picture.width, 1024u);
-  EXPECT_EQ((*picture.pixels)[50 * 1024 + 9], 7);
-  EXPECT_EQ((*picture.pixels)[50 * 1024 + 10], 0);
+  EXPECT_EQ((*picture.pixels)[51 * 1024 + 10], 7);
+  EXPECT_EQ((*picture.pixels)[51 * 1024 + 11], 0);
   GlyphCell tooTall{.width = 1, .height = 4097};
   EXPECT_FALSE(atlas.Place(tooTall));
 }
@@ -42,7 +42,7 @@ TEST(GlyphAtlas, APictureThatWasHandedOutNeverChanges) {
   EXPECT_EQ(atlas.HandOutPicture().pixels, first);
   Add(atlas, 1, 1);
   EXPECT_TRUE(*first == asItWas);
-  EXPECT_EQ((*atlas.HandOutPicture().pixels)[8], 255);
+  EXPECT_EQ((*atlas.HandOutPicture().pixels)[4 * (512 + 3)], 255);
 }
 
 TEST(AtlasCache, DropsTheAtlasThatWasUsedLongestAgo) {
