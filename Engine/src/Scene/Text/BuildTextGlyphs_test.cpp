@@ -116,6 +116,11 @@ TEST(BuildTextGlyphs, MakesAQuadForEachThingThatShows) {
   EXPECT_GT(MeasureTextLayerSize(PlainText("a\tb")).x(), MeasureTextLayerSize(PlainText("ab")).x() + 5);
 }
 
+TEST(BuildTextGlyphs, ABlankBehindAnEmojiIsAsWideAsOneBehindALetter) {
+  const auto width = [](const char* text) { return MeasureTextLayerSize(PlainText(text)).x(); };
+  EXPECT_EQ(width("🎈 H") - width("🎈H"), width("H H") - width("HH"));
+}
+
 TEST(BuildTextGlyphs, AFontServesTextsOfSeveralSizesInTurn) {
   const auto advance = [](float pointSize) {
     const std::vector<TextGlyphQuad> quads = BuildTextGlyphs(PlainText("HH", pointSize)).glyphs;

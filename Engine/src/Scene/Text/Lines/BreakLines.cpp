@@ -8,6 +8,7 @@
 
 #include "Scene/Text/Lines/DecodeUtf8.h"
 #include "Scene/Text/Lines/EndWithEllipsis.h"
+#include "Scene/Text/Lines/ReadingOrder.h"
 #include "Scene/Text/TextLayerState.h"
 
 namespace zadaradud {
@@ -33,8 +34,9 @@ class LineBreaker {
     }
     lines_.emplace_back();
     paragraph_ = paragraph;
+    fromRight_ = RunsFromRight(paragraph);
     lineStart_ = 0;
-    for (const GlyphRun& glyph : shape_(paragraph)) {
+    for (const GlyphRun& glyph : shape_(paragraph, fromRight_)) {
       if (!Crosses(glyph))
         lines_.back().Append(glyph);
       else if (lines_.size() < rows_)
@@ -46,6 +48,7 @@ class LineBreaker {
   }
 
   std::vector<LineRun> Finish() {
+    std::ranges::for_each(lines_, OrderForDrawing);
     if (justified_ && width_ > 0) JustifyWrappedLines(lines_, width_);
     return std::move(lines_);
   }
@@ -73,7 +76,8 @@ class LineBreaker {
   }
 
   bool CutOff() {
-    if (ellipsis_) lines_.back() = EndWithEllipsis(lines_.back(), paragraph_, lineStart_, width_, shape_);
+    const auto shape = [this](std::u32string_view text) { return shape_(text, fromRight_); };
+    if (ellipsis_) lines_.back() = EndWithEllipsis(lines_.back(), paragraph_, lineStart_, width_, shape);
     return false;
   }
 
@@ -83,6 +87,7 @@ class LineBreaker {
   const bool ellipsis_, justified_;
   std::vector<LineRun> lines_;
   std::u32string_view paragraph_;  // of the last line
+  bool fromRight_ = false;         // that paragraph
   std::size_t lineStart_ = 0;      // in it
 };
 

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "Scene/Text/Lines/ReadingOrder.h"
 #include "Scene/Text/TextLayerState.h"
 
 namespace zadaradud {
@@ -14,25 +15,32 @@ struct Typewriter {
   bool hasEllipsis = true;
   std::size_t shaped = 0;
 
-  std::vector<GlyphRun> operator()(std::u32string_view text) {
+  std::vector<GlyphRun> operator()(std::u32string_view text, bool fromRight) {
     shaped += text.size();
+    const std::vector<std::uint8_t> levels = EmbeddingLevels(text, fromRight);
     std::vector<GlyphRun> glyphs;
     for (std::uint32_t i = 0; i < text.size(); ++i) {
       const float width = text[i] == U'^' ? 0 : 10;
       if (text[i] != U'…' || hasEllipsis)
-        glyphs.push_back(
-            {.codePoint = text[i], .advance = width, .inkRight = IsBlank(text[i]) ? 0 : width, .cluster = i});
+        glyphs.push_back({.codePoint = text[i],
+                          .advance = width,
+                          .level = levels[i],
+                          .inkRight = IsBlank(text[i]) ? 0 : width,
+                          .cluster = i});
     }
     return glyphs;
   }
 };
 
-// Lines end with "|", wrapped ones with "/".
+// Lines end with "|", wrapped ones with "/". Hebrew letters appear as capitals.
 std::string Written(const std::vector<LineRun>& lines) {
   std::string text;
   for (const LineRun& line : lines) {
     for (const GlyphRun& glyph : line.glyphs)
-      text += glyph.codePoint == U'…' ? "…" : std::string(1, static_cast<char>(glyph.codePoint));
+      text += glyph.codePoint == U'…'
+                  ? "…"
+                  : std::string(
+                        1, static_cast<char>(glyph.codePoint < U'א' ? glyph.codePoint : glyph.codePoint - U'א' + 'A'));
     text += line.wrapped ? "/" : "|";
   }
   return text;
@@ -71,6 +79,23 @@ TEST(BreakLines, WrapsAndCuts) {
   };
   for (const auto& c : cases) EXPECT_EQ(Written(BreakLines(c.text, c.limits, Typewriter())), c.lines) << c.text;
   EXPECT_EQ(Written(BreakLines("abcdefg", Limits(50, 1, true), Typewriter{false})), "ab...|");
+}
+
+TEST(BreakLines, BreaksHebrewAsItIsReadAndDrawsItFromTheRight) {
+  const struct {
+    const char* text;
+    TextLimits limits;
+    const char* lines;
+  } cases[] = {
+      {"אבג 12:34 x", {}, "x 12:34 CBA|"},
+      {"x אב גד 12 y", {}, "x 12 DC BA y|"},
+      {"אב  \nx", {}, "BA  |x|"},
+      {"אבג דהו זח", Limits(70), "FED CBA/HG|"},
+      {"אב x y 5", Limits(50, 2, true), "x BA/y 5|"},
+      {"אב xyz גדה", Limits(60, 2, true), "xyz BA/EDC|"},
+      {"אב xyz גד", Limits(30, 2, true), "BA/…xy|"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(Written(BreakLines(c.text, c.limits, Typewriter())), c.lines) << c.text;
 }
 
 TEST(BreakLines, JustifiesWrappedLinesOnly) {

@@ -12,7 +12,7 @@ constexpr std::u32string_view kEllipsis = U"\u2026";
 // make that go on for very long; after so many code points the advances alone decide.
 constexpr std::size_t kMostReshaped = 100'000;
 
-LineRun LineOf(std::u32string_view text, const ParagraphShaper& shape) {
+LineRun LineOf(std::u32string_view text, const LineShaper& shape) {
   LineRun line;
   line.glyphs = shape(text);
   line.Remeasure();
@@ -37,7 +37,7 @@ std::vector<Cut> CutsOf(const LineRun& line, std::size_t start, std::size_t para
 }  // namespace
 
 LineRun EndWithEllipsis(const LineRun& line, std::u32string_view paragraph, std::size_t start, float width,
-                        const ParagraphShaper& shape) {
+                        const LineShaper& shape) {
   const std::u32string_view ellipsis = shape(kEllipsis).empty() ? U"..." : kEllipsis;
   const float ellipsisWidth = LineOf(ellipsis, shape).inkRight;
   const auto textBefore = [&](const Cut& cut) { return std::u32string(paragraph.substr(start, cut.end - start)); };

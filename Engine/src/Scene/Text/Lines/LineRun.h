@@ -14,7 +14,8 @@ struct GlyphRun {
   char32_t codePoint = 0;  // the first of those that it stands for
   float advance = 0;       // with the letter spacing
   std::uint8_t faceIndex = 0;
-  bool visible = false;  // without ink its box is all zeros
+  std::uint8_t level = 0;  // odd ones run from right to left; see ReadingOrder.h
+  bool visible = false;    // without ink its box is all zeros
   float inkLeft = 0, inkRight = 0, inkTop = 0, inkBottom = 0;
   std::uint32_t glyphIndex = 0;
   std::uint32_t cluster = 0;  // where the code point stands in its paragraph

@@ -1,5 +1,6 @@
 #include "Scene/Text/Lines/TextShaper.h"
 
+#include <freetype/freetype.h>
 #include <hb.h>
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <optional>
 
 #include "Scene/Text/Fonts/FaceChain.h"
+#include "Scene/Text/Lines/ReadingOrder.h"
 
 namespace zadaradud {
 namespace {
@@ -30,24 +32,33 @@ void SetInk(GlyphRun& glyph, const GlyphBox& box, float scale) {
 TextShaper::TextShaper(FaceChain& chain, float letterSpacing)
     : chain_(chain), letterSpacing_(letterSpacing), buffer_(hb_buffer_create(), hb_buffer_destroy) {}
 
-std::vector<GlyphRun> TextShaper::ShapeParagraph(std::u32string_view paragraph) {
+std::vector<GlyphRun> TextShaper::ShapeText(std::u32string_view text, bool fromRight) {
+  const std::vector<std::uint8_t> levels = EmbeddingLevels(text, fromRight);
   std::vector<GlyphRun> glyphs;
-  glyphs.reserve(paragraph.size());
+  glyphs.reserve(text.size());
   std::optional<std::uint8_t> current;
-  for (std::uint32_t place = 0; place < paragraph.size(); ++place) {
-    const char32_t c = paragraph[place];
-    const std::optional<std::uint8_t> face = current && JoinsAnyRun(c) ? current : chain_.FaceFor(c);
+  std::uint8_t level = 0;
+  for (std::uint32_t place = 0; place < text.size(); ++place) {
+    const std::optional<std::uint8_t> face = FaceAfter(current, text[place]);
     if (!face) continue;
-    if (current && face != current) ShapeRun(*current, glyphs);
+    if (current && (face != current || levels[place] != level)) ShapeRun(*current, level, glyphs);
     current = face;
-    run_.push_back(c);
+    level = levels[place];
+    run_.push_back(text[place]);
     places_.push_back(place);
   }
-  if (current) ShapeRun(*current, glyphs);
+  if (current) ShapeRun(*current, level, glyphs);
   return glyphs;
 }
 
-void TextShaper::ShapeRun(std::uint8_t faceIndex, std::vector<GlyphRun>& glyphs) {
+std::optional<std::uint8_t> TextShaper::FaceAfter(std::optional<std::uint8_t> current, char32_t c) {
+  if (!current || !JoinsAnyRun(c)) return chain_.FaceFor(c);
+  // Emoji are as wide as several letters, and so are the blanks of their fonts.
+  const bool wide = IsBlank(c) && FT_HAS_COLOR(chain_[*current].face->freeType());
+  return wide ? chain_.FaceFor(U' ') : current;
+}
+
+void TextShaper::ShapeRun(std::uint8_t faceIndex, std::uint8_t level, std::vector<GlyphRun>& glyphs) {
   FontFace& face = *chain_[faceIndex].face;
   const float scale = chain_[faceIndex].bitmapScale;
   const auto pixels = [scale](hb_position_t length) { return std::floor(static_cast<float>(length) * scale / 64); };
@@ -56,7 +67,9 @@ void TextShaper::ShapeRun(std::uint8_t faceIndex, std::vector<GlyphRun>& glyphs)
   const int length = static_cast<int>(run_.size());
   hb_buffer_clear_contents(buffer);
   hb_buffer_add_utf32(buffer, run_.data(), length, 0, length);
-  hb_buffer_guess_segment_properties(buffer);
+  const bool fromRight = level % 2 != 0;
+  hb_buffer_set_direction(buffer, fromRight ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+  hb_buffer_guess_segment_properties(buffer);  // the script and the language
   hb_shape(face.harfBuzz(), buffer, nullptr, 0);
 
   const unsigned count = hb_buffer_allocation_successful(buffer) ? hb_buffer_get_length(buffer) : 0;
@@ -67,6 +80,7 @@ void TextShaper::ShapeRun(std::uint8_t faceIndex, std::vector<GlyphRun>& glyphs)
     GlyphRun glyph{.codePoint = run_[source],
                    .advance = pixels(positions[i].x_advance) + letterSpacing_,
                    .faceIndex = faceIndex,
+                   .level = level,
                    .glyphIndex = shaped[i].codepoint,
                    .cluster = places_[source],
                    .offsetX = pixels(positions[i].x_offset),
@@ -75,6 +89,7 @@ void TextShaper::ShapeRun(std::uint8_t faceIndex, std::vector<GlyphRun>& glyphs)
     if (glyph.glyphIndex != 0 || !JoinsAnyRun(glyph.codePoint)) SetInk(glyph, face.BoxOf(glyph.glyphIndex), scale);
     glyphs.push_back(glyph);
   }
+  if (fromRight) std::reverse(glyphs.end() - count, glyphs.end());
   run_.clear();
   places_.clear();
 }

@@ -1,9 +1,10 @@
-// From characters to glyphs: chooses a font for each, and has HarfBuzz shape every run that is in one font. Runs stay
-// in the order in which they were written. Lives inside g_freetype_mutex, like its chain.
+// From characters to glyphs: chooses a font for each, and has HarfBuzz shape every run that is in one font and runs one
+// way. Lives inside g_freetype_mutex, like its chain.
 #pragma once
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -19,17 +20,18 @@ class TextShaper {
  public:
   TextShaper(FaceChain& chain, float letterSpacing);
 
-  // Characters that no font has are left out. Advances and offsets are cut to whole pixels.
-  std::vector<GlyphRun> ShapeParagraph(std::u32string_view paragraph);
+  // In the order of reading. Characters that no font has are left out. Advances and offsets are cut to whole pixels.
+  std::vector<GlyphRun> ShapeText(std::u32string_view text, bool fromRight);
 
  private:
-  void ShapeRun(std::uint8_t faceIndex, std::vector<GlyphRun>& glyphs);
+  std::optional<std::uint8_t> FaceAfter(std::optional<std::uint8_t> current, char32_t c);
+  void ShapeRun(std::uint8_t faceIndex, std::uint8_t level, std::vector<GlyphRun>& glyphs);
 
   FaceChain& chain_;
   const float letterSpacing_;
   const std::unique_ptr<hb_buffer_t, void (*)(hb_buffer_t*)> buffer_;
   std::vector<std::uint32_t> run_;     // the code points that wait to be shaped
-  std::vector<std::uint32_t> places_;  // of each in the paragraph
+  std::vector<std::uint32_t> places_;  // of each in the text
 };
 
 }  // namespace zadaradud

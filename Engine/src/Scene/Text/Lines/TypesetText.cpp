@@ -17,23 +17,25 @@ float Em(const TextLayerState& state) { return PixelsPerEm(UsablePointSize(state
 
 std::vector<LineRun> BuildFreeTypeLines(const TextLayerState& state, FaceChain& chain) {
   TextShaper shaper(chain, LetterSpacing(state));
-  return BreakLines(state.text, state, [&shaper](std::u32string_view text) { return shaper.ShapeParagraph(text); });
+  return BreakLines(state.text, state,
+                    [&shaper](std::u32string_view text, bool fromRight) { return shaper.ShapeText(text, fromRight); });
 }
 
 std::vector<LineRun> BuildFallbackLines(const TextLayerState& state) {
-  return BreakLines(state.text, state, [em = Em(state), spacing = LetterSpacing(state)](std::u32string_view text) {
-    std::vector<GlyphRun> boxes;
-    for (const char32_t c : text) {
-      const bool visible = !IsBlank(c);
-      boxes.push_back({.codePoint = c,
-                       .advance = spacing + (c == U'\t' ? 4 : 1) * (0.6f * em),
-                       .visible = visible,
-                       .inkRight = visible ? 0.45f * em : 0,
-                       .inkTop = visible ? 0.9f * em : 0,
-                       .cluster = static_cast<std::uint32_t>(boxes.size())});
-    }
-    return boxes;
-  });
+  return BreakLines(state.text, state,
+                    [em = Em(state), spacing = LetterSpacing(state)](std::u32string_view text, bool) {
+                      std::vector<GlyphRun> boxes;
+                      for (const char32_t c : text) {
+                        const bool visible = !IsBlank(c);
+                        boxes.push_back({.codePoint = c,
+                                         .advance = spacing + (c == U'\t' ? 4 : 1) * (0.6f * em),
+                                         .visible = visible,
+                                         .inkRight = visible ? 0.45f * em : 0,
+                                         .inkTop = visible ? 0.9f * em : 0,
+                                         .cluster = static_cast<std::uint32_t>(boxes.size())});
+                      }
+                      return boxes;
+                    });
 }
 
 LineMetrics FaceMetrics(const TextLayerState& state, const FaceChain& chain) {

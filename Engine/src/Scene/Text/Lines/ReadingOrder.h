@@ -1,0 +1,22 @@
+// Which way text runs, for lines in scripts that are written from the right, and for lines that mix them with others.
+// Glyphs stay in the order in which they are read until their line is finished.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+namespace zadaradud {
+
+struct LineRun;
+
+// The first letter of a paragraph decides.
+bool RunsFromRight(std::u32string_view paragraph);
+
+// For each character of a text, whose paragraph runs that way, how deep it is embedded. Odd levels run from the right.
+std::vector<std::uint8_t> EmbeddingLevels(std::u32string_view text, bool fromRight);
+
+// Puts a line that is in reading order into the order in which it is drawn, from the left.
+void OrderForDrawing(LineRun& line);
+
+}  // namespace zadaradud
