@@ -9,6 +9,7 @@
 #include "Media/TestClips.h"
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/TestValidation.h"
+#include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/MetalRender/Textures/VideoPlaneSampling.h"
@@ -173,6 +174,24 @@ TEST_F(Clips, WhilePausedNothingIsDecodedOrDrawn) {
   EXPECT_EQ(std::tuple(Count(videoFramesQueued), Count(videoTextureUpdates), player_->presented()),
             std::tuple(9u, 1u, false));
   EXPECT_EQ(player_->renderer().ShaderUpdateDemandReasons(), 0u);
+}
+
+TEST_F(Clips, WhileHiddenNothingIsDecodedOrDrawnAndItComesBackWhereItsClockIs) {
+  AddClip();
+  Start();
+  ASSERT_TRUE(DrawUntil([&] { return QueueIsFull() && !player_->presented(); }));
+  player_->scene().runtime->layers->SetNodeVisible(kLayer, false);
+  Pass(1);
+  ASSERT_TRUE(player_->draw() && player_->presented());
+  const auto work = [&] { return std::pair(Count(videoFramesQueued), Count(videoTextureUpdates)); };
+  const auto before = work();
+  for (int frame = 0; frame < 33; ++frame) {
+    player_->frame();
+    ASSERT_FALSE(player_->presented());
+  }
+  EXPECT_EQ(work(), before);
+  player_->scene().runtime->layers->SetNodeVisible(kLayer, true);
+  EXPECT_TRUE(Shows(11));
 }
 
 TEST_F(Clips, AWallpaperThatItsHostPausesLetsItsDecoderSleep) {

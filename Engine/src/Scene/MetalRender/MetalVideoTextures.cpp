@@ -25,6 +25,7 @@ struct VideoSourceEntry {
   VideoTexture shown;
   std::uint64_t importSerial = 0;
   bool advances = true;
+  bool read = true;
 
   // What the counters know of the source already.
   video::VideoFrameSelectionTracker tracker;
@@ -161,6 +162,9 @@ void MetalVideoTextures::setPaused(bool paused) { state_->paused = paused; }
 void MetalVideoTextures::setRate(float rate) { state_->rate = rate; }
 void MetalVideoTextures::setCounters(RendererCounters* counters) { state_->counters = counters; }
 void MetalVideoTextures::setDemand(Demands demands) { state_->demands = std::move(demands); }
+void MetalVideoTextures::setRead(std::string_view name, bool read) {
+  if (VideoSourceEntry* const entry = Find(state_->entries, name)) entry->read = read;
+}
 
 bool MetalVideoTextures::beginFrame(Scene& scene, gpu::CommandBuffer& commands, std::string& error) {
   State& state = *state_;
@@ -168,8 +172,9 @@ bool MetalVideoTextures::beginFrame(Scene& scene, gpu::CommandBuffer& commands, 
   if (empty()) return true;
   VideoTexture::Frame frame{*state.device, *state.conversion, commands};
   const bool imported = std::ranges::all_of(state.entries, [&](auto& named) {
-    return state.followClock(scene, named.first, named.second, error) &&
-           state.import(frame, named.first, named.second, error);
+    auto& [name, entry] = named;
+    if (!entry.read) return !(entry.advances = false);
+    return state.followClock(scene, name, entry, error) && state.import(frame, name, entry, error);
   });
   if (frame.encoder) frame.encoder->end();
   state.conversions += frame.conversions;

@@ -52,6 +52,8 @@ class MetalVideoTextures {
   void setRate(float rate);
   void setCounters(RendererCounters* counters);
   void setDemand(Demands demands);  // a video that is not named is converted
+  // One that nothing reads in the frames to come stands still and costs nothing. It then goes on where its clock is.
+  void setRead(std::string_view name, bool read);
 
   // Takes the pictures that are due into the frame.
   bool beginFrame(Scene& scene, gpu::CommandBuffer& commands, std::string& error);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Scene/MetalRender/Draws/MetalProgramCache.h"
+#include "Scene/MetalRender/Passes/PassEncoder.h"
 #include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/Scene.h"
 #include "Utils/Log.h"
@@ -79,6 +80,7 @@ void VideoPlaneDraws::pumpVideoPlaneVariants(const Scene& scene, bool sampling) 
     if (MayGetAVariant(graph_.prepared[row])) graph_.prepared[row].videoPlaneState = requestPipelines(row);
   }
   if (installed || demandedWithSampling_ != sampling) updateVideoDemand(sampling);
+  tellWhichAreRead();
 }
 
 VideoPlaneState VideoPlaneDraws::requestPipelines(std::size_t row) {
@@ -168,6 +170,7 @@ std::string VideoPlaneDraws::fill(VideoPlaneDraw& draw, const Scene& scene, cons
 
 void VideoPlaneDraws::updateVideoDemand(bool sampling) {
   demandedWithSampling_ = sampling;
+  readers_.clear();
   MetalVideoTextures::Demands demands;
   for (std::size_t row = 0; row < graph_.passes.size(); ++row) {
     if (graph_.passes[row].kind != MetalPassKind::Draw) continue;
@@ -175,11 +178,18 @@ void VideoPlaneDraws::updateVideoDemand(bool sampling) {
     const VideoPlaneDraw* const draw = sampling ? graph_.prepared[row].videoPlane.get() : nullptr;
     for (std::size_t slot = 0; slot < names.size(); ++slot) {
       if (!videos_.owns(names[slot])) continue;
+      readers_[names[slot]].push_back(row);
       VideoConsumerDemand& demand = demands.try_emplace(names[slot], VideoConsumerDemand{false, false}).first->second;
       (draw && draw->slot == slot ? demand.planes : demand.converted) = true;
     }
   }
   videos_.setDemand(std::move(demands));
+}
+
+// A pass whose picture was kept so far is among the readers: the video's next picture is what makes it draw again.
+void VideoPlaneDraws::tellWhichAreRead() {
+  for (const auto& [video, passes] : readers_)
+    videos_.setRead(video, std::ranges::any_of(passes, [this](std::size_t row) { return PassDraws(graph_, row); }));
 }
 
 void VideoPlaneDraws::selectVideoPlaneDraws(bool sampling, std::size_t frameSlot) {
@@ -210,6 +220,7 @@ VideoImportPath VideoPlaneDraws::framePathReport(bool sampling) const {
 void VideoPlaneDraws::release() {
   mailbox_.reset();
   demandedWithSampling_.reset();
+  readers_.clear();
 }
 
 }  // namespace zadaradud::metal

@@ -3,9 +3,12 @@
 // Whatever goes wrong here leaves a pass with its ordinary draw. On the render thread.
 #pragma once
 
+#include <cstddef>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Platform/Dispatch/SerialQueue.h"
 #include "Scene/MetalRender/Draws/DrawPreparation.h"
@@ -25,7 +28,7 @@ class VideoPlaneDraws {
       : gpu_(gpu), graph_(graph), targets_(targets), textures_(textures), draws_(draws), videos_(videos) {}
 
   // In each frame, before the videos take their pictures: installs what was built, asks for what can be, and tells the
-  // videos how they will be read.
+  // videos how they will be read, if at all.
   void pumpVideoPlaneVariants(const Scene& scene, bool sampling);
   // And after: decides which passes draw from planes.
   void selectVideoPlaneDraws(bool sampling, std::size_t frameSlot);
@@ -42,6 +45,7 @@ class VideoPlaneDraws {
   std::string fill(VideoPlaneDraw& draw, const Scene& scene, const ScenePassDescription& description,
                    const SceneMetalVideoPlaneVariant& variant);
   void updateVideoDemand(bool sampling);
+  void tellWhichAreRead();
 
   const GpuContext& gpu_;
   CompiledGraph& graph_;
@@ -51,7 +55,8 @@ class VideoPlaneDraws {
   MetalVideoTextures& videos_;
 
   std::optional<bool> demandedWithSampling_;
-  std::shared_ptr<VariantPipelineMailbox> mailbox_;  // of this graph, from its first request on
+  std::map<std::string, std::vector<std::size_t>> readers_;  // by video, the passes
+  std::shared_ptr<VariantPipelineMailbox> mailbox_;          // of this graph, from its first request on
   std::optional<dispatch::SerialQueue> queue_;
 };
 
