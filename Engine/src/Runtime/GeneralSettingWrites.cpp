@@ -130,7 +130,7 @@ void GeneralSettings::ApplyPerspective() {
   SceneCamera* const camera = scene.FindCamera("global_perspective");
   if (!camera) return;
   const float fov = scene.usesPerspectiveCamera ? current_->fov : current_->perspectiveoverridefov;
-  camera->projection.fov = std::clamp(fov, 0.1f, 179.9f);
+  context_.cameras->SetFieldOfView(*camera, std::clamp(fov, 0.1f, 179.9f));
   if (scene.usesPerspectiveCamera) {
     camera->projection.nearZ = current_->nearz;
     camera->projection.farZ = current_->farz;

@@ -48,6 +48,8 @@ class CameraBindings {
   void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
   void ApplyPerspectiveCameraShots(double dt);
+  // Of the camera itself: a shot that shows keeps its own until it ends.
+  void SetFieldOfView(SceneCamera& camera, double fov);
   // Layers that want perspective have a camera of their own, which shakes with the scene's; in a scene with depth it
   // also goes where that one goes.
   void ApplyLayerView();

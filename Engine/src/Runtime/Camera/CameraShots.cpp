@@ -86,6 +86,12 @@ void CameraBindings::RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> no
   ApplyPerspectiveCameraShots(0);
 }
 
+void CameraBindings::SetFieldOfView(SceneCamera& camera, double fov) {
+  const auto group = std::ranges::find(perspectiveCameraGroups_, &camera, &PerspectiveCameraGroup::camera);
+  if (group != perspectiveCameraGroups_.end()) group->baseFov = fov;
+  if (group == perspectiveCameraGroups_.end() || !group->VisibleShot()) camera.projection.fov = fov;
+}
+
 void CameraBindings::ApplyPerspectiveCameraShots(double dt) {
   perspectiveShotActive_ = false;
   if (!context_.scene || perspectiveCameraGroups_.empty()) return;
