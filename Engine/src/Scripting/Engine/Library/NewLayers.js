@@ -1,8 +1,13 @@
 // Layers that scripts make: of a template, of model data, or of a text. A configuration reads like an object of a scene
 // file.
 
-// A setting may stand in an object, under "value".
-function unwrapped(v) { return isObject(v) && !isVecLike(v) && !Array.isArray(v) && 'value' in v ? v.value : v; }
+// A setting may stand in an object, under "value", beside the user property that it follows.
+function unwrapped(v) {
+  if (!isObject(v) || isVecLike(v) || Array.isArray(v) || !('value' in v)) return v;
+  if (!isObject(v.user)) return host.properties[v.user] ?? v.value;
+  const chosen = host.properties[v.user.name];
+  return isGiven(chosen) ? String(chosen) === String(v.user.condition) : v.value;
+}
 
 function textLayerJson(options) {
   const configuration = {visible: true, text: String(unwrapped(options.text) ?? '')};
@@ -51,6 +56,7 @@ function newLayer(options, creator, workshopId) {
 }
 
 function parentKeyOf(parent) {
+  if (typeof parent === 'number') return n.layerById(parent);
   if (typeof parent === 'string' || parent?.[KEY]?.key !== undefined) return keyOf(parent);
   return typeof parent?.name === 'string' ? keyOf(parent.name) : '';
 }
@@ -60,9 +66,11 @@ function applyOptions(layer, options) {
   const {key} = layer[KEY], parent = parentKeyOf(options.parent);
   if (parent !== key && n.hasNode(parent)) n.setParent(key, parent, -1, false);
   for (const name of ['name', 'size', 'parallaxDepth', 'origin', 'scale', 'color', 'alpha', 'visible', 'alignment']) {
-    if (isGiven(options[name])) layer[name] = options[name];
+    const value = unwrapped(options[name]);
+    if (isGiven(value)) layer[name] = value;
   }
-  if (isGiven(options.angles)) n.setRotation(key, ...vec3Parts(options.angles));  // radians, as in a scene file
+  const angles = unwrapped(options.angles);
+  if (isGiven(angles)) n.setRotation(key, ...vec3Parts(angles));  // radians, as in a scene file
 }
 
 function createLayer(configuration, creator, workshopId) {
