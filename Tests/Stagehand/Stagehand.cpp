@@ -1,5 +1,5 @@
-// Plays wallpapers through the plain functions for stagehand.py, on a screen that nobody else sees. Each line of its input
-// is a JSON command, and is answered by a line that tells how the wallpaper fares:
+// Plays wallpapers through the plain functions for stagehand.py, on a screen that nobody else sees. Each line of its
+// input is a JSON command, and is answered by a line that tells how the wallpaper fares:
 //
 //   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "pan": Y, "cache": FOLDER,
 //    "choices": {...}, "whole": YES}
@@ -10,14 +10,18 @@
 //   {"button": HELD}     presses the first button, or lets go of it
 //   {"mirror": YES}      shows the picture the other way round
 //   {"part": [X, Y]}     shows another part of a picture that does not fit; from 0 to 1
+//   {"listen": true}     says whether the next fifth of a second brings any sound
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <fstream>
 #include <iostream>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <utility>
 
+#include "Platform/Audio/TestOutput.h"
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/TestValidation.h"
 #include "Scripting/Engine/TestPatience.h"
@@ -53,6 +57,16 @@ void Look(const TestShow& show, const std::string& file) {
   std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(pixels.data()), std::ssize(pixels));
 }
 
+bool Hears(speaker::HandOutput& ear, const TestShow& show) {
+  tev_scene_zadaradud_set_audio_muted(show.scene, false);
+  bool heard = false;
+  for (int i = 0; i < 20; ++i) {
+    dispatch::mainQueue().pumpUntil([] { return false; }, std::chrono::milliseconds(10));
+    heard |= std::ranges::any_of(ear.pull(480), [](float sample) { return std::abs(sample) > 0.001f; });
+  }
+  return heard;
+}
+
 json StateOf(const TestShow& show) {
   tev_scene_quality quality{};
   tev_scene_zadaradud_quality_in_force(show.scene, &quality);
@@ -76,6 +90,7 @@ int main() {
   tev_set_log_callback(Hear);
   tev_set_scene_on_demand_enabled(true);
   tev_set_scene_resolution(1);
+  speaker::HandOutput ear;
   std::unique_ptr<TestShow> show;
   for (std::string line; std::getline(std::cin, line);) {
     const json command = json::parse(line);
@@ -100,6 +115,8 @@ int main() {
     if (command.contains("part"))
       tev_scene_zadaradud_set_framing(show->scene, command["part"][0], command["part"][1]);
     if (command.contains("look")) Look(*show, command["look"]);
-    std::cout << StateOf(*show).dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
+    json state = StateOf(*show);
+    if (command.contains("listen")) state["heard"] = Hears(ear, *show);
+    std::cout << state.dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
   }
 }

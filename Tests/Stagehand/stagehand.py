@@ -96,6 +96,11 @@ class Stagehand:
         os.remove(file.name)
         return Picture(data, self.size)
 
+    def hears(self):
+        """Whether the next moment brings any sound."""
+        self.ask(listen=True)
+        return self.state["heard"]
+
     def until(self, wanted):
         """The first picture on the screen that is as wanted."""
         end, picture = time.monotonic() + PATIENCE, None

@@ -37,8 +37,10 @@ class Table:
     def __init__(self, name):
         self.name, self.rows, self.numbers = name, [], itertools.count()
 
-    def row(self, name, scene, does=(), like=None, pixels={}, by=3, size=(WIDTH, HEIGHT), telling=False, **how):
-        """`like` is a scene that says so plainly, played the same way but left alone. `how` goes to Stagehand.play."""
+    def row(self, name, scene, does=(), like=None, pixels={}, by=3, sounds=None, size=(WIDTH, HEIGHT), telling=False,
+            **how):
+        """`like` is a scene that says so plainly, played the same way but left alone. `sounds` says whether it is heard in
+        the end. `how` goes to Stagehand.play."""
         self.rows.append(dict(vars(), self=None))
 
     def play(self):
@@ -65,7 +67,9 @@ class Table:
                     if max(abs(a - b) for a, b in zip(picture[place], colour)) > row["by"]:
                         return f"expected {colour} at {place}, saw {picture[place]}"
             picture = self.settled(row, row["scene"], row["does"], lambda picture: not differs(picture))
-            return differs(picture) and f"{differs(picture)} in {picture.keep()}"
+            if differs(picture): return f"{differs(picture)} in {picture.keep()}"
+            if row["sounds"] is not None and self.heard(row["sounds"]) != row["sounds"]:
+                return f"expected {'sound' if row['sounds'] else 'silence'}"
         except AssertionError as reason:
             return str(reason)
 
@@ -85,6 +89,10 @@ class Table:
             picture = hand.look()
             rested = rested + 1 if hand.state["rests"] else 0
             if wanted(picture) or rested > 5 or time.monotonic() > end: return picture
+
+    def heard(self, wanted):
+        """What is heard once it is as wanted, or has had its time."""
+        return next((wanted for _ in range(15) if self.hand.hears() == wanted), not wanted)
 
     def frames(self, count):
         """Lets so many be drawn, unless nothing moves."""
