@@ -5,7 +5,6 @@ A line each for the canvas, the fixed render targets and the cameras, then the l
 its place and whether it shows.
 """
 import json
-import re
 import sys
 
 folder = sys.argv[1]
@@ -30,7 +29,6 @@ def line(*parts):
 scene = read("scene.json")
 properties = {k: p["value"] for k, p in read("project.json")["general"]["properties"].items()}
 objects = [o for o in scene["objects"] if o.get("id")]
-scripts = " ".join(re.findall(r'"script": "(.*?)"[,}]', json.dumps(objects)))
 
 
 def shows(o):
@@ -51,23 +49,13 @@ def broken(o):
     return "image" in o and read(model(o)["material"]) is None
 
 
-def textures(o):
-    return str(read(model(o)["material"])["passes"][0].get("textures")) if "image" in o and not broken(o) else ""
-
-
-def kept(o):
-    """Hidden for good, but a child, a script or another picture needs it."""
-    needed = f"'{o.get('name')}'" in scripts or any(f"Composite_{o['id']}_" in textures(p) for p in objects if p != o)
-    return o.get("visible", True) is not False or needed or any(p.get("parent") == o["id"] for p in objects)
-
-
-objects = [o for o in objects if kept(o) and not broken(o)]
+objects = [o for o in objects if not broken(o)]
 
 general = scene["general"]
 projection = general["orthogonalprojection"]
 width, height = projection.get("width"), projection.get("height")
 if projection.get("auto"):
-    sizes = [(m["width"], m["height"]) for m in map(model, objects) if m]
+    sizes = [(m["width"], m["height"]) for m in map(model, filter(shows, objects)) if m]
     width, height = max(sizes, key=lambda s: s[0] * s[1])
 zoom = general.get("zoom", 1)
 line("canvas", width, height, *numbers(general["clearcolor"], None))

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Utils/Algorism.h"
 #include "Utils/Log.h"
@@ -149,6 +150,16 @@ void SceneCamera::AttatchNode(std::shared_ptr<SceneNode> node) {
   }
   node_ = std::move(node);
   Refresh();
+}
+
+void DrawSubtreeIntoEffects(SceneCamera& camera, std::shared_ptr<SceneNode> layer) {
+  constexpr double kDepth = 5000;  // the others need not lie in this layer's plane
+  camera.projection.nearZ = -kDepth;
+  camera.projection.farZ = kDepth;
+  camera.noParallax = false;
+  camera.compositeCamera = true;
+  camera.keepDrawCamera = camera.effectLayer->finalCamera == "fullscreen";
+  camera.AttatchNode(std::move(layer));
 }
 
 void FitCanvasPerspective(SceneCamera& perspective, const SceneCamera& ortho) {

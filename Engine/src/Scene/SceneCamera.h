@@ -89,6 +89,9 @@ class SceneCamera {
   mutable Raster raster_;
 };
 
+// Has the camera of a layer's effects draw the layer's whole subtree into them. The node is the layer's.
+void DrawSubtreeIntoEffects(SceneCamera& camera, std::shared_ptr<SceneNode> layer);
+
 // Places a perspective camera so that the canvas of the orthographic one fills its view. The caller refreshes it.
 void FitCanvasPerspective(SceneCamera& perspective, const SceneCamera& ortho);
 

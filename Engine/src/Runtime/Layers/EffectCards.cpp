@@ -57,13 +57,11 @@ void EffectCards::ApplyEffectFinalBindings() {
   }
 }
 
-SceneMesh* EffectCards::ResultOfOwnPicture(std::string_view layer) const {
+SceneMesh* EffectCards::ResultOfEffects(std::string_view layer) const {
   const EffectCardLink* const link = EffectFinal(layer);
   if (!link || !link->layer->node || link->effectLayer->bypassed) return nullptr;
   SceneMesh& result = link->effectLayer->FinalMesh();
-  const bool passesThrough = std::ranges::any_of(
-      passthroughCards_, [&](const PassthroughCard& card) { return card.node.lock().get() == link->layer->node; });
-  return passesThrough || result.update != MeshUpdate::Static ? nullptr : &result;
+  return result.update == MeshUpdate::Static ? &result : nullptr;
 }
 
 void EffectCards::RegisterPassthroughCard(std::shared_ptr<SceneNode> node, std::shared_ptr<SceneMesh> mesh,

@@ -43,9 +43,8 @@ class EffectCards {
   const EffectCardLink* EffectFinal(std::string_view layer) const { return links_.At(layer); }  // null for none
   EffectCardLink* EffectFinal(std::string_view layer) { return links_.At(layer); }
   void ApplyEffectFinalBindings();
-  // The mesh that shows what the effects made of the layer's own picture. Null without effects, and for a layer whose
-  // effects work on what lies behind it.
-  SceneMesh* ResultOfOwnPicture(std::string_view layer) const;
+  // The mesh that shows what the effects made of the layer; null without effects.
+  SceneMesh* ResultOfEffects(std::string_view layer) const;
 
   // A card whose vertices depend on where its node is, and on the camera unless its mesh is static.
   void RegisterPassthroughCard(std::shared_ptr<SceneNode> node, std::shared_ptr<SceneMesh> mesh, Layout layout,

@@ -10,6 +10,8 @@
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -41,6 +43,11 @@ void LayerFlags::RegisterImageLayerFlags(std::string name, SceneNode* node, cons
 const ImageLayerFlags* LayerFlags::ImageFlags(std::string_view name) const {
   const ImageLayerFlagBinding* const binding = Find(imageLayerFlags_, name);
   return binding ? &binding->flags : nullptr;
+}
+
+bool LayerFlags::ShowsBackground(std::string_view name) const {
+  const ImageLayerFlagBinding* const binding = Find(imageLayerFlags_, name);
+  return binding && binding->node;
 }
 
 std::optional<double> LayerFlags::NodeLayerFlag(std::string_view name, std::string_view flag) const {
@@ -76,7 +83,11 @@ bool LayerFlags::SetNodeLayerFlag(std::string_view name, std::string_view flag, 
   const bool on = value != 0 && !std::isnan(value);
   const bool changed = std::exchange(binding->flags.*member, on) != on;
   if (changed && member == &ImageLayerFlags::copyBackground && binding->node) {
-    binding->node->noCopyBackground = !on;
+    SceneNode& node = *binding->node;
+    node.noCopyBackground = !on;
+    // Its effects then begin with nothing.
+    const SceneCamera* const camera = context_.scene ? context_.scene->FindCamera(node.camera) : nullptr;
+    if (camera && camera->effectLayer) node.suppressOwnDraw = !on;
     context_.changes->MarkSceneGraphMutated("layer-flag");
   }
   return true;

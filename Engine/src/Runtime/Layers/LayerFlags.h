@@ -31,9 +31,11 @@ class LayerFlags {
  public:
   explicit LayerFlags(SceneRuntimeContext& context) : context_(context) {}
 
-  // The materials follow the layer's brightness.
+  // The node is that of a layer that shows what lies behind it, and null for any other. The materials follow the
+  // layer's brightness.
   void RegisterImageLayerFlags(std::string name, SceneNode* node, const ImageLayerFlags& flags,
                                std::vector<std::shared_ptr<SceneMaterial>> materials);
+  bool ShowsBackground(std::string_view name) const;               // whatever its switches say
   const ImageLayerFlags* ImageFlags(std::string_view name) const;  // null for none; good until the layer is forgotten
   std::optional<double> NodeLayerFlag(std::string_view name, std::string_view flag) const;
   bool SetNodeLayerFlag(std::string_view name, std::string_view flag, double value);
@@ -48,7 +50,7 @@ class LayerFlags {
  private:
   struct ImageLayerFlagBinding {
     ImageLayerFlags flags;
-    SceneNode* node;  // of the scene; may be null
+    SceneNode* node;
     std::vector<std::shared_ptr<SceneMaterial>> materials;
   };
   struct ModelFlags {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Runtime/Layers/IsInside.h"
+#include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/PuppetLayers.h"
@@ -17,6 +18,7 @@
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -101,6 +103,14 @@ std::optional<Placement> PlacementUnder(const SceneNode& parent, const SceneNode
   return placement;
 }
 
+// A layer that shows what lies behind it passes its effects on to what hangs on it.
+void GroupWithChildren(const Scene& scene, SceneNode& layer) {
+  SceneCamera* const camera = scene.FindCamera(layer.camera);
+  if (!camera || !camera->effectLayer || camera->compositeCamera || !layer.Parent()) return;
+  const auto& siblings = layer.Parent()->Children();
+  DrawSubtreeIntoEffects(*camera, *std::ranges::find(siblings, &layer, &std::shared_ptr<SceneNode>::get));
+}
+
 }  // namespace
 
 bool LayerParents::SetNodeParent(std::string_view layer, std::string_view parentName, int attachment, bool keep) {
@@ -132,6 +142,7 @@ bool LayerParents::SetNodeParent(std::string_view layer, std::string_view parent
 
   const bool moves = parent != node->Parent();
   if (moves) parent->AppendChild(node->Parent()->RemoveChild(node));
+  if (context_.flags->ShowsBackground(parentLayer)) GroupWithChildren(*scene, *parent);
   if (updater) updater->ForgetPuppetAttachment(node);
   node->attachmentIndex = -1;
   node->SetLocalPreTransform(std::nullopt);

@@ -10,6 +10,8 @@
 #include "Runtime/DynamicValue.h"
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/Layers/EffectCards.h"
+#include "Runtime/Layers/FitPictures.h"
+#include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/ModelData.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/StretchMesh.h"
@@ -168,7 +170,7 @@ bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
   const std::shared_ptr<SceneMesh> old = layer->node->mesh;
   if (!old || old->update == MeshUpdate::Dynamic || old->submeshes->empty()) return false;
   const Vector2f factor{size.x() / layer->size->x(), size.y() / layer->size->y()};
-  SceneMesh* const result = context_.cards->ResultOfOwnPicture(name);
+  SceneMesh* const result = context_.flags->ShowsBackground(name) ? nullptr : context_.cards->ResultOfEffects(name);
   const std::shared_ptr<SceneMesh> stretched = StretchMesh(result ? *result : *old, factor);
   if (!stretched) return false;
   if (result) {
@@ -177,6 +179,7 @@ bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
     layer->node->AddMesh(stretched);
     context_.cards->ReplaceCardMesh(*old, stretched, factor);
   }
+  FitImageLayer(context_, name, *layer->node, size, factor);
   if (stretched->update == MeshUpdate::Static) context_.changes->MarkSceneGraphMutated("stretch-mesh");
   RegisterNodeSize(std::string(name), size);
   return true;

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Runtime/Layers/HiddenLayers.h"
 #include "Runtime/Layers/LayerRestorers.h"
 #include "Runtime/Layers/LayerTemplates.h"
 #include "Utils/Linalg.h"
@@ -49,6 +50,8 @@ class RuntimeLayers {
   void NoteGeneratedLayer(std::string name) { generatedLayers_.insert(std::move(name)); }  // scripts may destroy it
   std::uint64_t NextGeneratedLayerNumber() { return generatedLayerCounter_++; }
   std::int32_t NextGeneratedNodeId() { return static_cast<std::int32_t>(generatedNodeIdCounter_++); }
+
+  HiddenLayers hidden;
 
   // For LayerRegistration.
   void ForgetLayer(std::string_view layer);

@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "Runtime/Layers/EffectCards.h"
+#include "Runtime/Layers/FitPictures.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
-#include "Scene/TargetNames.h"
 #include "Scene/Text/TextMesh.h"
 
 namespace zadaradud {
@@ -19,27 +19,16 @@ bool Within(const Vector2f& a, const Vector2f& b, float tolerance) {
   return std::abs(a.x() - b.x()) <= tolerance && std::abs(a.y() - b.y()) <= tolerance;
 }
 
-// The renderer scales width and height, and restores them from the base.
-Vector2i UnscaledSize(const SceneRenderTarget& target) {
-  return {target.baseWidth > 0 ? target.baseWidth : target.width,
-          target.baseHeight > 0 ? target.baseHeight : target.height};
-}
-
-void Resize(SceneRenderTarget& target, const Vector2i& size) {
-  target.width = target.baseWidth = size.x();
-  target.height = target.baseHeight = size.y();
-}
-
-void ResizeChainTargets(Scene& scene, const SceneImageEffectLayer& chain, const Vector2f& size) {
+void ResizeChainTargets(SceneRuntimeContext& context, const SceneImageEffectLayer& chain, const Vector2f& size) {
   const auto texels = [&size](double scale) {
     return TextCardTexelExtent(
         {std::round(static_cast<float>(scale * size.x())), std::round(static_cast<float>(scale * size.y()))});
   };
-  for (auto& [name, target] : scene.renderTargets) {
+  for (auto& [name, target] : context.scene->renderTargets) {
     if (name == chain.FirstTarget() || name == chain.SecondTarget())
-      Resize(target, texels(1));
-    else if (!target.screenBound && target.relativeTo == chain.FirstTarget())
-      Resize(target, texels(target.scale));
+      FitTarget(context, target, texels(1));
+    else if (target.relativeTo == chain.FirstTarget())
+      FitTarget(context, target, texels(target.scale));
   }
 }
 
@@ -47,25 +36,13 @@ void ResizeChainTargets(Scene& scene, const SceneImageEffectLayer& chain, const 
 
 void FrameTextCamera(SceneCamera& camera, const TextLayerRenderFrame& frame) {
   if (!camera.Node()) return;
-  camera.projection.width = frame.size.x();
-  camera.projection.height = frame.size.y();
-  camera.projection.aspect = std::max(camera.projection.width, 1.0) / std::max(camera.projection.height, 1.0);
   camera.Node()->SetTranslate({frame.center.x(), frame.center.y(), 0});
-  camera.Update();
+  FitCamera(camera, frame.size);
 }
 
 void FitTextLayerComposite(SceneRuntimeContext& context, const SceneNode& node, const TextLayerRenderFrame& frame) {
-  Scene* const scene = context.scene;
-  SceneCamera* const camera =
-      scene && node.hasLayerComposite ? scene->FindCamera(LayerCompositeCamera(node.id)) : nullptr;
-  if (!camera) return;
-  FrameTextCamera(*camera, frame);
-
-  SceneRenderTarget* const target = scene->FindRenderTarget(LayerCompositeTargetKey(node.id));
-  const Vector2i extent = TextCardTexelExtent(frame.size);
-  if (!target || UnscaledSize(*target) == extent) return;
-  Resize(*target, extent);
-  context.changes->MarkRenderTargetsResized("text-card-texels");
+  SceneCamera* const camera = FitComposite(context, node, frame.size, TextCardTexelExtent(frame.size));
+  if (camera) FrameTextCamera(*camera, frame);
 }
 
 void RefitCardMesh(SceneRuntimeContext& context, SceneMesh& mesh, const TextLayerRenderFrame& frame) {
@@ -83,10 +60,7 @@ void ResizeEffectChain(SceneRuntimeContext& context, EffectCardLink& link, std::
                        const TextLayerRenderFrame& frame) {
   const SceneImageEffectLayer& chain = *link.effectLayer;
   if (Scene* const scene = context.scene) {
-    if (!Within(frame.size, link.renderFrame.size, 0.5f)) {
-      ResizeChainTargets(*scene, chain, frame.size);
-      context.changes->MarkRenderTargetsResized("text-resized-buffers");
-    }
+    if (!Within(frame.size, link.renderFrame.size, 0.5f)) ResizeChainTargets(context, chain, frame.size);
     // Also while the text is drawn directly: an effect may be shown at any time.
     if (SceneCamera* const found = scene->FindCamera(camera)) FrameTextCamera(*found, frame);
   }

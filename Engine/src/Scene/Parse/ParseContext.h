@@ -102,12 +102,18 @@ struct ParseContext {
   std::unordered_map<std::int32_t, ParticleLinkTarget> particleLinkTargets;  // by object id
   std::unordered_set<std::int32_t> emitterImageIds;                          // layers that particles come from
   std::unordered_set<std::int32_t> dependencyIds;                            // and those that they collide with
-  std::unordered_set<std::int32_t> textureReferencedIds;                     // layers whose picture others read
+  std::unordered_set<std::int32_t> textureReferencedIds;  // layers whose picture is read, as far as documents tell
+  std::unordered_set<std::int32_t> linkedLayers;          // and those whose picture a loaded material reads
+
+  bool IsReadByOthers(std::int32_t layer) const {
+    return layer != 0 && (textureReferencedIds.contains(layer) || linkedLayers.contains(layer));
+  }
 
   // What holds for the whole scene.
   bool orthographic = true;
   bool orthographicSized = true;
   bool legacyScene = true;
+  bool scripted = false;               // some layer has a script
   bool getEffectUsed = false;          // some script asks for effects
   bool multisampledModels = false;     // the output needs a depth buffer for models; builders of models set it too
   bool shadowsActive = false;          // lights may cast shadows: materials keep a variant for them

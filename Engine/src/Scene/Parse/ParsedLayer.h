@@ -22,7 +22,7 @@ struct ParsedLayer {
   std::string authoredName;
   std::string attachment;  // where it hangs on the parent's puppet
   std::shared_ptr<SceneNode> node;
-  bool nodeOnly = false;  // no builder of its kind has run
+  bool bound = false;  // to what moves and shows it; a stand-in is not
   std::shared_ptr<SceneImageEffectLayer> effectLayer;
   std::shared_ptr<const WPPuppet> puppet;
   WPPuppetLayer puppetLayer;

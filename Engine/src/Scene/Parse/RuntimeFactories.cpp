@@ -3,6 +3,7 @@
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/Parse/Layers/KeepHiddenLayers.h"
 #include "Scene/Parse/Layers/LoadLayerTemplate.h"
 #include "Scene/Parse/LazyParseContext.h"
 #include "Scene/Parse/Models/ModelDataFactories.h"
@@ -14,7 +15,8 @@
 namespace zadaradud {
 
 void InstallRuntimeFactories(const ParseContext& ctx, const SceneParseRequest& request, const LayerObjectIndex& index,
-                             const wpscene::WPSceneGeneral& general, std::shared_ptr<BloomBindings> bloom) {
+                             const wpscene::WPSceneGeneral& general, const std::vector<EntryPlan>& plans,
+                             std::shared_ptr<BloomBindings> bloom) {
   if (!ctx.scene->runtime) return;
   SceneRuntimeContext& runtime = *ctx.scene->runtime;
   const LazyBuildSource source{ctx.scene, ctx.vfs,
@@ -29,6 +31,7 @@ void InstallRuntimeFactories(const ParseContext& ctx, const SceneParseRequest& r
   runtime.general->SetSceneGeneralFactory(SceneGeneralFactory{source, std::move(bloom), !ctx.objects->empty()});
 
   InstallTextFactories(runtime, source, ctx.fontFiles);
+  if (ctx.scripted) KeepHiddenLayers(ctx, plans, source);
 }
 
 }  // namespace zadaradud

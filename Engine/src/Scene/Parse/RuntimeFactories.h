@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 namespace zadaradud {
 
@@ -9,12 +10,14 @@ namespace wpscene {
 struct WPSceneGeneral;
 }
 struct BloomBindings;
+struct EntryPlan;
 struct LayerObjectIndex;
 struct ParseContext;
 struct SceneParseRequest;
 
 // Once all layers are built, and before scripts start. Does nothing for a scene without a runtime context.
 void InstallRuntimeFactories(const ParseContext& ctx, const SceneParseRequest& request, const LayerObjectIndex& index,
-                             const wpscene::WPSceneGeneral& general, std::shared_ptr<BloomBindings> bloom);
+                             const wpscene::WPSceneGeneral& general, const std::vector<EntryPlan>& plans,
+                             std::shared_ptr<BloomBindings> bloom);
 
 }  // namespace zadaradud

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "Scene/Parse/Layers/ScriptLiterals.h"
+#include "Scene/Parse/Layers/ScriptSources.h"
 
 namespace zadaradud {
 

@@ -16,6 +16,7 @@
 #include "Scene/Parse/Effects/ChainParts.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
 #include "Scene/Parse/Layers/LayerTree.h"
+#include "Scene/Parse/Layers/LinkedPictures.h"
 #include "Scene/Parse/Layers/PassthroughCards.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/Layers/QuadMesh.h"
@@ -108,14 +109,6 @@ void FindParticleDependencies(ParseContext& ctx) {
   }
 }
 
-LayerDemand FindDemand(const ParseContext& ctx, const json& withMaterials, const LayerObjectIndex& index,
-                       const ScriptSources& scripts) {
-  LayerDemand demand{ctx.dependencyIds, {}, DeclaresReflectionTexture(withMaterials), ReadScriptLiterals(scripts)};
-  demand.reachableIds = CollectReachableLayerIds(withMaterials, index, ctx.vfs,
-                                                 [&demand](const json& object) { return MayShow(object, demand); });
-  return demand;
-}
-
 void NoteWhatObjectsUse(ParseContext& ctx, const std::vector<LayerTextureRef>& references,
                         const ScriptSources& scripts) {
   for (const LayerTextureRef& reference : references)
@@ -140,18 +133,6 @@ void AddVolumetricLight(ParseContext& ctx) {
   if (ctx.scene->volumetricsQuality == 0 || ctx.scene->lights.empty()) return;
   if (!BuildVolumetrics(ctx)) throw std::runtime_error("Volumetrics needs its utility materials");
   InstallVolumetrics(ctx);
-}
-
-// A layer's work that fails is the layer's loss alone.
-void RunQueued(std::vector<std::function<void()>>& queue) {
-  for (std::size_t i = 0; i < queue.size(); ++i) {
-    try {
-      std::exchange(queue[i], nullptr)();
-    } catch (const std::exception& e) {
-      ZLOG_ERROR("finishing a layer failed: %s", e.what());
-    }
-  }
-  queue.clear();
 }
 
 std::shared_ptr<BloomBindings> AddBloom(ParseContext& ctx, const wpscene::WPSceneGeneral& general, bool wanted) {
@@ -198,8 +179,10 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   const json withMaterials = WithExternalMaterials(objects, vfs);
   ScriptSources scripts;
   CollectScriptSources(objects, scripts);
+  ctx.scripted = !scripts.empty();
   FindParticleDependencies(ctx);
-  const std::vector<EntryPlan> plans = PlanEntries(objects, FindDemand(ctx, withMaterials, index, scripts));
+  std::vector<EntryPlan> plans =
+      PlanEntries(objects, {ctx.dependencyIds, DeclaresReflectionTexture(withMaterials), ctx.scripted});
 
   // The scene around the layers.
   SizeCanvas(ctx, general, plans);
@@ -237,7 +220,8 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   FlushPendingMetalTranslations(*scene);
   HandOverFailures(*scene);
   HandOverLayers(ctx, scripts);
-  InstallRuntimeFactories(ctx, request, index, general, bloomBindings);
+  InstallRuntimeFactories(ctx, request, index, general, plans, bloomBindings);
+  MakeLinkedPictures(ctx);
   RunQueued(ctx.finishWork);
   AddLiveSceneUniformMaterials(*scene);
   StartSceneScripts(ctx);

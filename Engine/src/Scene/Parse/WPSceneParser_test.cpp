@@ -122,10 +122,9 @@ TEST(WPSceneParser, AHiddenPictureIsBuiltForEveryLayerThatMayShowIt) {
     TestWallpaper garden(kGarden);
     const auto scene = garden.Parse(std::string(R"({"general": {"bloom": false, "camerafade": false}, "objects": [
         {"id": 9, "name": "Source", "image": "models/leaf.json", "visible": false},
-        {"id": 2, "effects": [{"file": "effects/copy.json",
-                               "passes": [{"textures": [null, "_rt_imageLayerComposite_9_a"]}]}], )") +
+        {"id": 2, "effects": [{"file": "effects/mirror.json"}], )") +
                                     reader + "}]}");
-    EXPECT_EQ(scene->runtime->nodes->HasNodeNamed("Source"), built) << reader;
+    EXPECT_EQ(scene->runtime->nodes->FindNode("Source")->mesh != nullptr, built) << reader;
   }
 }
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "Scene/Parse/Layers/LayerTargets.h"
+#include "Scene/FitTexture.h"
 #include "Scene/Parse/Textures/WeTextureFormat.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"

@@ -135,16 +135,10 @@ void ForgetPasses(const ParseContext& ctx, const SceneImageEffectLayer& chain) {
 void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::shared_ptr<SceneNode>& node,
                     const std::string& name, std::shared_ptr<SceneImageEffectLayer> chain) {
   const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(layer.pixelSize);
-  if (layer.keepsChain) {  // it draws other layers, too, and they need not lie in this one's plane
-    constexpr double kDepth = 5000;
-    camera->projection.nearZ = -kDepth;
-    camera->projection.farZ = kDepth;
-  }
-  camera->noParallax = !layer.compose && !layer.keepsChain;
-  camera->compositeCamera = layer.keepsChain;
-  camera->keepDrawCamera = layer.keepsChain && layer.object.fullscreen;
+  camera->noParallax = !layer.compose;
   camera->effectLayer = std::move(chain);
-  camera->AttatchNode(layer.keepsChain ? node : ctx.effectCameraNode);
+  camera->AttatchNode(ctx.effectCameraNode);
+  if (layer.keepsChain) DrawSubtreeIntoEffects(*camera, node);
   ctx.scene->cameras[name] = camera;
   node->SetCamera(name);
 }
@@ -179,7 +173,7 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
 
   if (layer.compose || layer.keepsChain) AddDivider(ctx);
   AddChainCamera(ctx, layer, node, key, chain);
-  if (!layer.object.copybackground) node->suppressOwnDraw = true;
+  if (node->noCopyBackground) node->suppressOwnDraw = true;
   node->renderOverride = Matrix4d::Identity();
   parsed.effectLayer = chain;
   if (ctx.scene->runtime)

@@ -1,5 +1,6 @@
 #include "Scene/Parse/Layers/AddLayer.h"
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
 #include <string>
 #include <utility>
@@ -37,6 +38,12 @@ ReflectionClass ReflectionClassOf(EntryKind kind) {
     default:
       return ReflectionClass::None;
   }
+}
+
+// Layers are added in the document's order.
+ParsedLayer* FindLayer(std::deque<ParsedLayer>& layers, std::size_t index) {
+  const auto found = std::ranges::lower_bound(layers, index, {}, &ParsedLayer::index);
+  return found != layers.end() && found->index == index ? &*found : nullptr;
 }
 
 std::shared_ptr<SceneNode> MakeNode(const json& object, const WPMiscObjectBase& common, const EntryPlan& plan) {
@@ -92,13 +99,8 @@ void BindVisibility(SceneRuntimeContext* runtime, const ParsedLayer& layer, cons
   runtime->nodeBindings->RegisterNodeVisibility(layer.name, layer.node.get(), std::move(value));
 }
 
-}  // namespace
-
-ParsedLayer& AddLayer(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan,
-                      bool animateTransforms, bool nodeOnly) {
-  WPMiscObjectBase common;
-  common.FromCommonJson(object);
-
+ParsedLayer& NewLayer(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan,
+                      const WPMiscObjectBase& common) {
   ParsedLayer layer;
   layer.index = index;
   layer.id = plan.id;
@@ -107,27 +109,37 @@ ParsedLayer& AddLayer(ParseContext& ctx, std::size_t index, const json& object, 
   wpscene::ReadText(object, "name", layer.authoredName);
   wpscene::ReadText(object, "attachment", layer.attachment);
   layer.node = MakeNode(object, common, plan);
-  layer.nodeOnly = nodeOnly;
+  layer.node->visible = common.visible;
+  if (ctx.scene->runtime) RegisterNames(*ctx.scene->runtime, layer);
+  if (plan.id != 0) ctx.layerNodes[plan.id] = layer.node;
+  return ctx.layers.emplace_back(std::move(layer));
+}
 
+}  // namespace
+
+ParsedLayer& AddLayer(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan,
+                      bool animateTransforms) {
+  ParsedLayer* const known = FindLayer(ctx.layers, index);
+  if (known && known->bound) return *known;
+  WPMiscObjectBase common;
+  common.FromCommonJson(object);
+  ParsedLayer& layer = known ? *known : NewLayer(ctx, index, object, plan, common);
+  layer.bound = true;
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
   if (runtime) {
-    RegisterNames(*runtime, layer);
     BindTransforms(ctx, layer, common, animateTransforms);
     CollectSceneScripts(ctx, layer.name, common.fieldBindings);
   } else if (ctx.scene->transparentSorting) {
     ctx.scene->sortingOrigins.try_emplace(layer.node.get(), layer.node->Translate());
   }
   BindVisibility(runtime, layer, common);
-
-  if (plan.id != 0) ctx.layerNodes[plan.id] = layer.node;
-  return ctx.layers.emplace_back(std::move(layer));
+  return layer;
 }
 
-ParsedLayer& TypedLayer(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
-  if (!plan.nodeFirst || ctx.layers.empty() || ctx.layers.back().index != index)
-    return AddLayer(ctx, index, object, plan, true, false);
-  ctx.layers.back().nodeOnly = false;  // its transforms are bound already, keyframes included
-  return ctx.layers.back();
+ParsedLayer& AddStandIn(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
+  WPMiscObjectBase common;
+  common.FromCommonJson(object);
+  return NewLayer(ctx, index, object, plan, common);
 }
 
 }  // namespace zadaradud

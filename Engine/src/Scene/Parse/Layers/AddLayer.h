@@ -11,14 +11,12 @@ struct EntryPlan;
 struct ParseContext;
 struct ParsedLayer;
 
-// Makes the layer; the reference lives as long as the context. `index` is the object's place in the document.
-// With animateTransforms keyframes move it too; nodeOnly marks a layer that no builder of pictures, texts or models
-// fills.
+// Makes the layer, or takes the one that was made for the object already; the reference lives as long as the context.
+// `index` is the object's place in the document. With animateTransforms keyframes move it, too.
 ParsedLayer& AddLayer(ParseContext& ctx, std::size_t index, const nlohmann::json& object, const EntryPlan& plan,
-                      bool animateTransforms, bool nodeOnly);
+                      bool animateTransforms = true);
 
-// For the builders of pictures, texts, models and particles: the layer that was made for the object already, or a new
-// one.
-ParsedLayer& TypedLayer(ParseContext& ctx, std::size_t index, const nlohmann::json& object, const EntryPlan& plan);
+// The node and its names, which nothing moves or shows yet.
+ParsedLayer& AddStandIn(ParseContext& ctx, std::size_t index, const nlohmann::json& object, const EntryPlan& plan);
 
 }  // namespace zadaradud

@@ -41,9 +41,8 @@ const json kScriptedText = {{"id", 4},
 TEST(AddLayer, APlaceHasOneScriptAlthoughTheNodeWasMadeFirst) {
   Build build;
   const EntryPlan plan{EntryKind::Text, EntryMode::Build, 4, true, true, "Clock"};
-  const ParsedLayer& first = AddLayer(build.ctx, 0, kScriptedText, plan, true, true);
-  EXPECT_EQ(&TypedLayer(build.ctx, 0, kScriptedText, plan), &first);
-  EXPECT_FALSE(first.nodeOnly);
+  const ParsedLayer& first = AddLayer(build.ctx, 0, kScriptedText, plan);
+  EXPECT_EQ(&AddLayer(build.ctx, 0, kScriptedText, plan), &first);
 
   // It waits for the other layers, which it may ask for.
   EXPECT_EQ(build.engine->created.size(), 0u);
@@ -54,7 +53,7 @@ TEST(AddLayer, APlaceHasOneScriptAlthoughTheNodeWasMadeFirst) {
 TEST(AddLayer, ALayerOfARunningSceneIsBoundAtOnce) {
   Build build;
   build.ctx.runtimeBuild = true;
-  TypedLayer(build.ctx, 0, kScriptedText, {EntryKind::Text, EntryMode::Build, 4, false, false, "Clock"});
+  AddLayer(build.ctx, 0, kScriptedText, {EntryKind::Text, EntryMode::Build, 4, false, false, "Clock"});
   EXPECT_EQ(build.engine->created.size(), 1u);
 }
 
@@ -75,8 +74,7 @@ TEST(LinkLayers, HangsWhatHasNoSoundParentOnTheRoot) {
     Build build;
     for (const auto& [id, parent] : c.layers)
       AddLayer(build.ctx, build.ctx.layers.size(), {{"id", id}, {"parent", parent}},
-               {EntryKind::Plain, EntryMode::NodeOnly, id, false, false, std::to_string(build.ctx.layers.size())}, true,
-               true);
+               {EntryKind::Plain, EntryMode::NodeOnly, id, false, false, std::to_string(build.ctx.layers.size())});
     LinkLayers(build.ctx);
     std::vector<int> parents;
     for (const ParsedLayer& layer : build.ctx.layers) parents.push_back(layer.node->Parent()->id);

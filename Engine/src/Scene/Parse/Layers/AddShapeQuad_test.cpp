@@ -30,7 +30,7 @@ class AddShapeQuadTest : public testing::MaterialTest {
     nlohmann::json object;
     EXPECT_TRUE(ParseJson(R"({"shape": "quad", "parallaxDepth": "0.5 0.25", "effects": [)" + effects + "]}", object));
     const EntryPlan plan{.kind = EntryKind::Shape, .mode = EntryMode::NodeOnly, .id = 1, .name = "shape"};
-    AddLayer(ctx_, 0, object, plan, true, true);
+    AddLayer(ctx_, ctx_.layers.size(), object, plan);
     AddShapeQuad(ctx_, object, plan);
     return ctx_.layers.back().node->mesh.get();
   }

@@ -4,6 +4,7 @@
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/LayerNames.h"
@@ -57,7 +58,7 @@ void ReportMissingId(const json& object, const EntryPlan& plan) {
 }
 
 bool LoadSoundEntry(ParseContext& ctx, std::size_t index, const json& object, const EntryPlan& plan) {
-  AddLayer(ctx, index, object, plan, false, true);
+  AddLayer(ctx, index, object, plan, false);
   IgnoreCursor(ctx, plan);
   wpscene::WPSoundObject sound;
   if (!sound.FromJson(object)) {
@@ -95,39 +96,64 @@ bool BuildKind(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::s
 
 bool BuildEntry(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::size_t index, const json& object,
                 const EntryPlan& plan) {
-  const bool nodeOnly = plan.mode == EntryMode::NodeOnly;
-  const bool makesOwnNode = plan.kind == EntryKind::Light || plan.kind == EntryKind::Camera;
-  if (nodeOnly || (plan.nodeFirst && !makesOwnNode)) {
-    AddLayer(ctx, index, object, plan, true, true);
+  if (plan.mode == EntryMode::NodeOnly || plan.nodeFirst) {
+    AddLayer(ctx, index, object, plan);
     IgnoreCursor(ctx, plan);
   }
-  return nodeOnly || BuildKind(ctx, general, index, object, plan);
+  return plan.mode == EntryMode::NodeOnly || BuildKind(ctx, general, index, object, plan);
 }
 
 }  // namespace
 
-void BuildLayers(ParseContext& ctx, const wpscene::WPSceneGeneral& general, const std::vector<EntryPlan>& plans) {
+void BuildLayer(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::size_t index, const json& object,
+                const EntryPlan& plan) {
+  const std::string authoredName = AuthoredName(object);
+  const ParseObjectScope scope(plan.id, authoredName.empty() ? plan.name : authoredName);
+  std::optional<LiveValues::OfLayer> owner;
+  if (ctx.scene->runtime) owner.emplace(*ctx.scene->runtime->values, plan.name);
+  const std::size_t prewarmed = ctx.prewarmQueue.size();
+  bool built = false;
+  try {
+    built = BuildEntry(ctx, general, index, object, plan);
+  } catch (const std::exception& e) {
+    ZLOG_ERROR("building an object failed: %s", e.what());
+    ctx.prewarmQueue.resize(prewarmed);  // it points to particles that may be gone with the exception
+  }
+  if (!built) ZLOG_ERROR("object %d (%s) could not be built", plan.id, plan.name.c_str());
+}
+
+void RunQueued(std::vector<std::function<void()>>& queue) {
+  for (std::size_t i = 0; i < queue.size(); ++i) {
+    try {
+      std::exchange(queue[i], nullptr)();
+    } catch (const std::exception& e) {
+      ZLOG_ERROR("finishing a layer failed: %s", e.what());
+    }
+  }
+  queue.clear();
+}
+
+void BuildLayers(ParseContext& ctx, const wpscene::WPSceneGeneral& general, std::vector<EntryPlan>& plans) {
   const json& objects = *ctx.objects;
   if (ctx.scene->runtime) DeclareLayers(*ctx.scene->runtime, objects, plans);
   for (std::size_t i = 0; i < plans.size(); ++i) {
-    const EntryPlan& plan = plans[i];
-    if (plan.mode == EntryMode::Skip) {
-      ReportMissingId(objects[i], plan);
-      continue;
+    if (plans[i].mode == EntryMode::Skip)
+      ReportMissingId(objects[i], plans[i]);
+    else if (plans[i].mode == EntryMode::StandIn)
+      AddStandIn(ctx, i, objects[i], plans[i]);
+    else
+      BuildLayer(ctx, general, i, objects[i], plans[i]);
+  }
+  // A hidden layer may be shown by another one, and show a third.
+  for (bool found = true; std::exchange(found, false);) {
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+      EntryPlan& plan = plans[i];
+      if (plan.mode != EntryMode::StandIn || plan.kind != EntryKind::Image || !ctx.linkedLayers.contains(plan.id))
+        continue;
+      plan.mode = EntryMode::Build;
+      BuildLayer(ctx, general, i, objects[i], plan);
+      found = true;
     }
-    const std::string authoredName = AuthoredName(objects[i]);
-    const ParseObjectScope scope(plan.id, authoredName.empty() ? plan.name : authoredName);
-    std::optional<LiveValues::OfLayer> owner;
-    if (ctx.scene->runtime) owner.emplace(*ctx.scene->runtime->values, plan.name);
-    const std::size_t prewarmed = ctx.prewarmQueue.size();
-    bool built = false;
-    try {
-      built = BuildEntry(ctx, general, i, objects[i], plan);
-    } catch (const std::exception& e) {
-      ZLOG_ERROR("building an object failed: %s", e.what());
-      ctx.prewarmQueue.resize(prewarmed);  // it points to particles that may be gone with the exception
-    }
-    if (!built) ZLOG_ERROR("object %d (%s) could not be built", plan.id, plan.name.c_str());
   }
 }
 

@@ -18,14 +18,15 @@ enum class EntryKind : std::int32_t {
   Shape = 9,
 };
 
-enum class EntryMode : std::int32_t { Skip = 0, NodeOnly = 1, Build = 2 };
+// A stand-in is the node of a hidden layer that nothing needs so far, without all that would make it show.
+enum class EntryMode : std::int32_t { Skip = 0, NodeOnly = 1, Build = 2, StandIn = 3 };
 
 // What becomes of one object of the scene's document.
 struct EntryPlan {
   EntryKind kind = EntryKind::None;
   EntryMode mode = EntryMode::Skip;
   std::int32_t id = 0;
-  bool referenced = false;  // other objects or scripts need the layer, even while it shows nothing
+  bool referenced = false;  // other layers hang on it
   bool nodeFirst = false;   // the node is made before the builder of its kind runs, which takes it over
   std::string name;         // unique in the scene
   std::int32_t lightIndex = 0;

@@ -96,8 +96,8 @@ void DecideOnChain(ImageLayer& layer) {
                      ((layer.compose && (!object.copybackground || effects)) || (object.passthrough && effects));
   // A layer that passes on what lies behind it has a picture for others only in its chain, so that stays when all of
   // its effects are hidden. Any other layer is then drawn like one without effects: an empty chain leads to no screen.
-  const bool hiddenEffects = (layer.compose || object.passthrough) && layer.readByOthers &&
-                             !wpscene::ListMember(layer.json, "effects").empty();
+  const bool hiddenEffects =
+      layer.passesOn() && layer.readByOthers && !wpscene::ListMember(layer.json, "effects").empty();
   layer.needsChain = effects || layer.keepsChain || hiddenEffects || (layer.compose && !object.copybackground);
 }
 
@@ -135,7 +135,7 @@ bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
   if (object.id == 0) object.id = layer.plan.id;
   KeepChosenPictureUntinted(ctx, object);
   layer.compose = IsComposeLayer(layer.json);
-  layer.readByOthers = layer.plan.id != 0 && ctx.textureReferencedIds.contains(layer.plan.id);
+  layer.readByOthers = ctx.IsReadByOthers(layer.plan.id);
   layer.handlesCursor = HandlesCursor(object);
   MeasureLayer(ctx, layer);
 

@@ -51,6 +51,8 @@ struct ImageLayer {
   BlendMode blendMode = BlendMode::Normal;  // of the layer as a whole
   LayerMaterials materials;                 // all that follow the layer's colour and alpha
 
+  // Shows what lies behind it, and its children with that.
+  bool passesOn() const { return compose || object.passthrough; }
   bool hasEffects() const { return !object.effects.empty() || colourBlend; }
   bool hasPuppetPass() const { return puppet && puppet->passMaterial; }
 };

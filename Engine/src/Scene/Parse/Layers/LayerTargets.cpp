@@ -1,9 +1,9 @@
 #include "Scene/Parse/Layers/LayerTargets.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 
+#include "Scene/FitTexture.h"
 #include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"
@@ -13,14 +13,6 @@
 #include "Scene/TargetNames.h"
 
 namespace zadaradud {
-
-Vector2i FitTexture(const Vector2i& size) {
-  constexpr double kLongestSide = 16384, kMostPixels = 8192.0 * 8192.0;
-  const double width = size.x(), height = size.y();
-  const double shrink = std::min(kLongestSide / std::max(width, height), std::sqrt(kMostPixels / (width * height)));
-  if (!(shrink < 1)) return size;
-  return {std::max(static_cast<int>(width * shrink), 1), std::max(static_cast<int>(height * shrink), 1)};
-}
 
 SceneRenderTarget LayerRenderTarget(const Scene& scene, const Vector2i& size, bool clampUvs, TextureFilter filter) {
   const TextureWrap wrap = clampUvs ? TextureWrap::Clamp : TextureWrap::Repeat;

@@ -17,10 +17,6 @@ class SceneCamera;
 class SceneNode;
 struct ParseContext;
 
-// The size in pixels, made smaller in proportion where no texture could be as large: the renderer would refuse the
-// whole scene for the sake of one layer.
-Vector2i FitTexture(const Vector2i& size);
-
 // Sizes are in pixels; the target's may come out smaller.
 SceneRenderTarget LayerRenderTarget(const Scene& scene, const Vector2i& size, bool clampUvs, TextureFilter filter);
 std::shared_ptr<SceneCamera> MakeLayerCamera(const Vector2i& size);

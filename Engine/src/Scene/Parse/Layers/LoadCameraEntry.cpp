@@ -114,7 +114,7 @@ bool LoadCameraEntry(ParseContext& ctx, std::size_t index, const json& object, c
                      const wpscene::WPSceneGeneral& general) {
   WPCameraObject record;
   if (!record.FromJson(object)) return false;
-  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan, !ctx.orthographic, true).node;
+  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan, !ctx.orthographic).node;
   if (ctx.scene->runtime)
     ctx.scene->runtime->cursor->SetNodeCursorTarget(plan.name, false, record.solid, record.disablepropagation);
   if (ctx.orthographic)

@@ -28,7 +28,7 @@ void SetDrawFlags(const ImageLayer& layer, SceneNode& node) {
     node.drawFlags.sortClass = layer.object.fullscreen || layer.object.projectlayer ? 2 : 1;
     node.drawFlags.positionWatched = node.drawFlags.positionChanged = 0;
   }
-  node.noCopyBackground = !layer.object.copybackground;
+  node.noCopyBackground = layer.passesOn() && !layer.object.copybackground;
 
   // A layer that only passes on what lies behind it has nothing to draw unless something changes it on the way.
   const bool idlePassthrough = layer.object.passthrough && !layer.compose;
@@ -71,8 +71,9 @@ void LinkToParticles(ParseContext& ctx, const ImageLayer& layer, const ParsedLay
   ParseContext::ParticleLinkTarget& target = ctx.particleLinkTargets[layer.plan.id];
   target.node = parsed.node;
   if (!ctx.emitterImageIds.contains(layer.plan.id)) return;
-  target.imageSource = MakeParticleImageSource(ctx, parsed.node, layer.plan.name, layer.size.Cast<double>(), layer.puppet ? &layer.puppet->model : nullptr,
-                                               parsed.puppetLayer, layer.object.instanced);
+  target.imageSource = MakeParticleImageSource(ctx, parsed.node, layer.plan.name, layer.size.Cast<double>(),
+                                               layer.puppet ? &layer.puppet->model : nullptr, parsed.puppetLayer,
+                                               layer.object.instanced);
 }
 
 // The node stays, for its children.
@@ -106,7 +107,7 @@ void RegisterFlags(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) 
   runtime->cursor->SetNodeCursorTarget(layer.plan.name, true, object.solid, object.disablepropagation);
   const ImageLayerFlags flags{object.brightness,      object.colorBlendMode, object.perspective, object.copybackground,
                               object.nointerpolation, object.clampuvs,       object.ledsource,   object.castshadow};
-  runtime->flags->RegisterImageLayerFlags(layer.plan.name, &node, flags,
+  runtime->flags->RegisterImageLayerFlags(layer.plan.name, layer.passesOn() ? &node : nullptr, flags,
                                           ctx.scene->hdr ? layer.materials : LayerMaterials());
 }
 
@@ -118,7 +119,7 @@ bool LoadImageEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
   if (!DescribeImageLayer(ctx, layer)) return false;
   if (!LoadImageLayerMaterial(ctx, layer)) return false;
 
-  ParsedLayer& parsed = TypedLayer(ctx, index, object, plan);
+  ParsedLayer& parsed = AddLayer(ctx, index, object, plan);
   const std::shared_ptr<SceneNode>& node = parsed.node;
   PlaceImageLayer(ctx, layer, *node);
   AddImageLayerMesh(ctx, layer, node);

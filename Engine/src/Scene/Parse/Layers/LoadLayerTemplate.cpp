@@ -10,6 +10,7 @@
 #include "Runtime/Settings/LiveValues.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/LayerAttempt.h"
+#include "Scene/Parse/Layers/LinkedPictures.h"
 #include "Scene/Parse/Layers/LoadImageEntry.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/LazyParseContext.h"
@@ -74,6 +75,7 @@ bool LoadLayerTemplate(const LazyBuildSource& source, std::string_view pathText)
     ZLOG_ERROR("createLayer: the template of '%s' could not be built", path.c_str());
     return false;
   }
+  MakeLinkedPictures(ctx);
   FlushPendingMetalTranslations(*scene);
   const std::shared_ptr<SceneNode>& node = ctx.layers.back().node;
   AddLiveSceneUniformMaterials(*scene, *node);

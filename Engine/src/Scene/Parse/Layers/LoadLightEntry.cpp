@@ -108,7 +108,7 @@ bool LoadLightEntry(ParseContext& ctx, std::size_t index, const json& object, co
   WPLightObject record;
   if (!record.FromJson(object)) return false;
   Scene& scene = *ctx.scene;
-  const ParsedLayer& layer = AddLayer(ctx, index, object, plan, true, true);
+  const ParsedLayer& layer = AddLayer(ctx, index, object, plan);
   layer.node->drawFlags.sortClass = 1;
   if (scene.runtime) scene.runtime->cursor->SetNodeCursorTarget(plan.name, false, false, false);
 

@@ -127,7 +127,7 @@ bool LoadModelEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
     if (!model.meshes[i].positions.empty()) slots.push_back(LoadSlot(ctx, object.model, model, i, *mesh));
   ctx.multisampledModels = true;
 
-  ParsedLayer& layer = TypedLayer(ctx, index, json, plan);
+  ParsedLayer& layer = AddLayer(ctx, index, json, plan);
   SceneNode& node = *layer.node;
   const SceneCamera* const camera = ctx.scene->mainCamera;
   node.AddMesh(mesh);

@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "Scene/Parse/Layers/ScriptSources.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Utils/StringMap.h"
 
@@ -29,71 +30,34 @@ std::unordered_set<std::int32_t> ParentIds(const json& objects) {
   return ids;
 }
 
-// Scripts that go through numbered layers put their names together: getLayer('frame ' + i).
-bool ScriptsName(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {
-  const std::string_view name = NameOf(object), unnumbered = name.substr(0, name.find_last_not_of("0123456789") + 1);
-  const auto isLiteral = [&](std::string_view text) { return !text.empty() && scripts.literals.contains(text); };
-  return scripts.layerIds.contains(id) || isLiteral(name) || isLiteral(unnumbered);
-}
-
-bool ScriptsMayShow(const json& object, std::int32_t id, const ScriptLiteralSet& scripts) {
+bool HasScript(const json& object) {
   ScriptSources own;
   CollectScriptSources(object, own);
-  return !own.empty() || scripts.listsLayers || ScriptsName(object, id, scripts);
+  return !own.empty();
 }
 
+// Sounds and lights need little, and shadows and volumetric light are planned with all lights.
 bool NeededWhileHidden(const json& object, const EntryPlan& plan, const LayerDemand& demand) {
-  if (demand.dependencyIds.contains(plan.id)) return true;
+  if (plan.kind == EntryKind::Light || plan.kind == EntryKind::Sound) return demand.scripted;
   if (plan.kind == EntryKind::Model && demand.reflectionDeclared) return true;
-  if (plan.kind == EntryKind::Image && demand.reachableIds.contains(plan.id)) return true;
-  return ScriptsMayShow(object, plan.id, demand.scripts);
+  return demand.dependencyIds.contains(plan.id) || HasScript(object);
 }
 
 void ChooseMode(const json& object, bool isParent, const LayerDemand& demand, EntryPlan& plan) {
-  const bool hidden = StaticallyHidden(object);
-  const auto buildOr = [&plan](bool build, EntryMode otherwise) { plan.mode = build ? EntryMode::Build : otherwise; };
-  switch (plan.kind) {
-    case EntryKind::None:
-      break;
-    case EntryKind::Sound:
-      buildOr(!hidden, EntryMode::Skip);
-      break;
-    case EntryKind::Light:
-      buildOr(!hidden || ScriptsMayShow(object, plan.id, demand.scripts),
-              isParent ? EntryMode::NodeOnly : EntryMode::Skip);
-      plan.nodeFirst = plan.mode == EntryMode::NodeOnly;
-      break;
-    case EntryKind::Plain:
-      plan.mode = plan.id != 0 ? EntryMode::NodeOnly : EntryMode::Skip;
-      break;
-    case EntryKind::Shape:
-      if (plan.id == 0) break;
-      buildOr(!hidden || ScriptsMayShow(object, plan.id, demand.scripts), EntryMode::NodeOnly);
-      plan.nodeFirst = true;
-      break;
-    case EntryKind::Text:
-      buildOr(plan.id != 0, EntryMode::Skip);
-      plan.nodeFirst = plan.id != 0 && isParent;
-      break;
-    case EntryKind::Image:
-    case EntryKind::Particle:
-    case EntryKind::Model:
-    case EntryKind::Camera: {
-      if (plan.id == 0) break;
-      buildOr(!hidden || NeededWhileHidden(object, plan, demand), isParent ? EntryMode::NodeOnly : EntryMode::Skip);
-      const bool keepsNode = plan.kind == EntryKind::Model || plan.kind == EntryKind::Camera;
-      plan.nodeFirst = isParent && (plan.mode == EntryMode::NodeOnly || keepsNode);
-      break;
-    }
-  }
+  const bool needsNoId = plan.kind == EntryKind::Sound || plan.kind == EntryKind::Light;
+  if (plan.kind == EntryKind::None || (plan.id == 0 && !needsNoId)) return;
+  if (plan.kind == EntryKind::Plain)
+    plan.mode = EntryMode::NodeOnly;
+  else if (plan.kind == EntryKind::Text || !StaticallyHidden(object) || NeededWhileHidden(object, plan, demand))
+    plan.mode = EntryMode::Build;
+  else if (plan.id != 0)
+    plan.mode = EntryMode::StandIn;
+
+  const bool keepsNode = plan.kind == EntryKind::Text || plan.kind == EntryKind::Model;
+  plan.nodeFirst = plan.mode == EntryMode::Build && (plan.kind == EntryKind::Shape || (isParent && keepsNode));
 }
 
-// The node of a hidden layer, which is only there for its children.
-bool StandsIn(const EntryPlan& plan) {
-  return plan.mode == EntryMode::NodeOnly && plan.kind != EntryKind::Plain && plan.kind != EntryKind::Shape;
-}
-
-// Lights and stand-ins don't count: no other layer loses its name to them.
+// Lights don't count: no other layer loses its name to them.
 struct NameCounts {
   std::unordered_map<std::string_view, int> texts, others;
 
@@ -111,7 +75,7 @@ NameCounts CountNames(const json& objects, const std::vector<EntryPlan>& plans) 
     if (plan.mode == EntryMode::Skip || plan.kind == EntryKind::Light || name.empty()) continue;
     if (plan.kind == EntryKind::Text)
       ++counts.texts[name];
-    else if (!StandsIn(plan))
+    else
       ++counts.others[name];
   }
   return counts;
@@ -128,22 +92,20 @@ std::string LayerName(std::string_view authored, const EntryPlan& plan, std::siz
                                                                                              : "__we_text_" + id;
     default:
       if (!authored.empty() && others <= 1) return std::string(authored);
-      // Sounds alone are built without an id.
+      // Of these, sounds alone are built without an id.
       return plan.id != 0 ? "__we_layer_" + id : "__we_layer_s" + std::to_string(index);
   }
 }
 
 // Bindings and scripts find their node by its layer's name, so that of two layers with one name the first would move
-// the second. The last one that is built keeps the name.
+// the second. The last one keeps the name.
 void TellNamesakesApart(std::vector<EntryPlan>& plans) {
   StringSet taken;
-  for (const bool standIns : {false, true}) {
-    for (std::size_t i = plans.size(); i-- > 0;) {
-      EntryPlan& plan = plans[i];
-      if (plan.mode == EntryMode::Skip || StandsIn(plan) != standIns || taken.insert(plan.name).second) continue;
-      plan.name = LayerName({}, plan, i, {});
-      while (!taken.insert(plan.name).second) plan.name += "_" + std::to_string(i);
-    }
+  for (std::size_t i = plans.size(); i-- > 0;) {
+    EntryPlan& plan = plans[i];
+    if (plan.mode == EntryMode::Skip || taken.insert(plan.name).second) continue;
+    plan.name = LayerName({}, plan, i, {});
+    while (!taken.insert(plan.name).second) plan.name += "_" + std::to_string(i);
   }
 }
 
@@ -184,12 +146,6 @@ bool StaticallyHidden(const json& object) {
   return value.is_boolean() && !value.get<bool>();
 }
 
-bool MayShow(const json& object, const LayerDemand& demand) {
-  EntryPlan plan{.kind = ClassifyEntry(object), .id = EntryId(object)};
-  ChooseMode(object, false, demand, plan);
-  return plan.mode == EntryMode::Build;
-}
-
 std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& demand) {
   const std::unordered_set<std::int32_t> parents = ParentIds(objects);
   std::vector<EntryPlan> plans(objects.size());
@@ -201,8 +157,7 @@ std::vector<EntryPlan> PlanEntries(const json& objects, const LayerDemand& deman
     if (plan.kind == EntryKind::None) continue;
     plan.id = EntryId(object);
     const bool isParent = plan.id != 0 && parents.contains(plan.id);
-    plan.referenced = isParent || (demand.scripts.createsLayers && IsComposeLayer(object) &&
-                                   ScriptsName(object, plan.id, demand.scripts));
+    plan.referenced = isParent;
     if (plan.kind == EntryKind::Light) plan.lightIndex = lights++;
     ChooseMode(object, isParent, demand, plan);
   }

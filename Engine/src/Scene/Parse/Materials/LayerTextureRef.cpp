@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
-#include <unordered_map>
 #include <utility>
 
 #include "Platform/Dispatch/Numbers.h"
@@ -76,12 +75,6 @@ class TextureHarvest {
   std::vector<LayerTextureRef>& refs_;
 };
 
-bool IsVisibleImage(const nlohmann::json& object) {
-  const auto image = object.find("image"), visible = object.find("visible");
-  return image != object.end() && !image->is_null() &&
-         (visible == object.end() || !visible->is_boolean() || visible->get<bool>());
-}
-
 }  // namespace
 
 std::int32_t LayerIdOf(const nlohmann::json& object) {
@@ -142,45 +135,6 @@ std::vector<LayerTextureRef> CollectLayerTextureRefs(const nlohmann::json& objec
   if (objects.is_array())
     for (const nlohmann::json& object : objects) harvest.Gather(object, LayerIdOf(object));
   return refs;
-}
-
-std::unordered_set<std::int32_t> CollectReachableLayerIds(const nlohmann::json& objects, const LayerObjectIndex& index,
-                                                          const fs::VFS* vfs,
-                                                          const std::function<bool(const nlohmann::json&)>& mayShow) {
-  // Objects may share an id, thousands of them in a damaged document, so each reference is followed only once.
-  struct References {
-    std::vector<std::int32_t> layers;
-    std::size_t followed = 0;
-  };
-  std::unordered_map<std::int32_t, References> edges;
-  std::vector<std::int32_t> open;
-  const auto follow = [&](std::int32_t id) {
-    const auto found = edges.find(id);
-    if (found == edges.end()) return;
-    auto& [layers, followed] = found->second;
-    open.insert(open.end(), layers.begin() + static_cast<std::ptrdiff_t>(followed), layers.end());
-    followed = layers.size();
-  };
-
-  if (objects.is_array()) {
-    std::vector<LayerTextureRef> refs;
-    for (const nlohmann::json& object : objects) {
-      const std::int32_t id = LayerIdOf(object);
-      if (id == 0) continue;
-      refs.clear();
-      TextureHarvest(index, vfs, refs).Gather(object, id);
-      for (const LayerTextureRef& ref : refs) edges[id].layers.push_back(ref.layer);
-      if (IsVisibleImage(object) || (!refs.empty() && mayShow && mayShow(object))) follow(id);
-    }
-  }
-
-  std::unordered_set<std::int32_t> reachable;
-  while (!open.empty()) {
-    const std::int32_t id = open.back();
-    open.pop_back();
-    if (reachable.insert(id).second) follow(id);
-  }
-  return reachable;
 }
 
 std::string ClassifyLayerTextureReferences(const std::vector<LayerTextureRef>& refs, const LayerObjectIndex& index) {

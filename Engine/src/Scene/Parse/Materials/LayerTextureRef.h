@@ -3,12 +3,10 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "Fs/VFS.h"
@@ -47,11 +45,6 @@ LayerTextureResolution ResolveLayerTextureName(std::string name, const LayerObje
 // Every reference of the document's objects, in its order. An effect's reading of its own layer is none.
 std::vector<LayerTextureRef> CollectLayerTextureRefs(const nlohmann::json& objects, const LayerObjectIndex& index,
                                                      const fs::VFS* vfs);
-
-// The layers that visible images need, directly or through others, and those of the objects that `mayShow` picks.
-std::unordered_set<std::int32_t> CollectReachableLayerIds(
-    const nlohmann::json& objects, const LayerObjectIndex& index, const fs::VFS* vfs,
-    const std::function<bool(const nlohmann::json& object)>& mayShow = {});
 
 // What is wrong with the first faulty reference; empty when all are sound.
 std::string ClassifyLayerTextureReferences(const std::vector<LayerTextureRef>& refs, const LayerObjectIndex& index);

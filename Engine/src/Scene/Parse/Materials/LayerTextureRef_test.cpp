@@ -13,7 +13,6 @@ namespace {
 using nlohmann::json;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
-using ::testing::UnorderedElementsAre;
 
 constexpr auto kFirst = LayerCompositeSlot::First, kSecond = LayerCompositeSlot::Second;
 
@@ -95,26 +94,10 @@ TEST(LayerTextureRef, ReferencesAreGatheredInOrderAndFollowed) {
   using Ref = LayerTextureRef;
   EXPECT_THAT(refs, ElementsAre(Ref{1, 2, none}, Ref{2, 3, kSecond}, Ref{3, 2, none}, Ref{4, 5, none}, Ref{0, 1, none},
                                 Ref{0, 9, kFirst}));
-  EXPECT_THAT(CollectReachableLayerIds(kObjects, index, nullptr), UnorderedElementsAre(2, 3));
   EXPECT_EQ(ClassifyLayerTextureReferences(refs, index), "a texture names a layer whose id is not unique");
   EXPECT_EQ(ClassifyLayerTextureReferences({refs[0], refs[5]}, index), "a texture names a layer that does not exist");
   EXPECT_EQ(ClassifyLayerTextureReferences({refs[0], refs[1]}, index), "");
   EXPECT_THAT(CollectLayerTextureRefs("no list", index, nullptr), IsEmpty());
-}
-
-TEST(LayerTextureRef, LargeScenesWithCyclesAndRepeatedIdsEnd) {
-  json objects = json::array();
-  for (int i = 0; i < 2000; ++i) {
-    const int id = i % 1500 + 1;
-    objects.push_back({{"id", id}, {"name", "layer " + std::to_string(i)}, {"dependencies", {id % 1500 + 1, 1, 7}}});
-  }
-  objects[0]["image"] = "a";
-  const LayerObjectIndex index = BuildLayerObjectIndex(objects);
-  EXPECT_EQ(index.idCounts.at(1), 2);
-  EXPECT_EQ(CollectReachableLayerIds(objects, index, nullptr).size(), 1500);
-
-  const json image = {{"id", 1}, {"image", "a"}, {"dependencies", {2}}};
-  EXPECT_THAT(CollectReachableLayerIds(json(100000, image), index, nullptr), UnorderedElementsAre(2));
 }
 
 }  // namespace

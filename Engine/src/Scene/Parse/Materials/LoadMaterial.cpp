@@ -171,7 +171,10 @@ void BindTextures(ParseContext& ctx, std::vector<MaterialSlot>& slots, const std
     if (texture.name.empty()) continue;
     const bool isSampled = sampled.contains(static_cast<std::uint32_t>(slot));
     BindSlot(ctx, slot, texture, isSampled, material, loaded);
-    if (!isSampled) texture = {};
+    if (!isSampled)
+      texture = {};
+    else if (texture.name.starts_with(kLinkPrefix))
+      ctx.linkedLayers.insert(LayerOfLink(texture.name));
   }
   // A texture that was named in vain stays unbound.
   for (const std::uint32_t slot : sampled) {

@@ -10,6 +10,7 @@
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Lighting/ShadowPlanning.h"
+#include "Scene/Parse/Layers/LinkedPictures.h"
 #include "Scene/Parse/Materials/FlushPendingMetalTranslations.h"
 #include "Scene/Parse/Materials/LoadMaterial.h"
 #include "Scene/Parse/Models/ModelMaterials.h"
@@ -66,6 +67,7 @@ Material MakeModelDataMaterial(const LazyBuildSource& source, const std::string&
   made->sceneMaterial = std::make_shared<SceneMaterial>();
   LoadedMaterial loaded;
   if (!LoadMaterial(ctx, *record, *made->sceneMaterial, loaded)) return nullptr;
+  MakeLinkedPictures(ctx);
   FlushPendingMetalTranslations(*scene);
   made->requiredAttributes = RequiredAttributes(*made->sceneMaterial->shader);
 

@@ -24,7 +24,7 @@ bool LoadParticleEntry(ParseContext& ctx, std::size_t index, const nlohmann::jso
     return skipped;
 
   Scene& scene = *ctx.scene;
-  const std::shared_ptr<SceneNode> node = TypedLayer(ctx, index, object, plan).node;
+  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan).node;
   node->drawFlags.sortClass = 1;
   if (scene.runtime) scene.runtime->cursor->SetNodeCursorTarget(plan.name, false, false, false);
 

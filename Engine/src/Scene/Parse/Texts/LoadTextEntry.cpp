@@ -135,11 +135,11 @@ bool LoadTextEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& o
   }
   TakeMaterials(ctx, text, materials);
 
-  ParsedLayer& parsed = TypedLayer(ctx, index, object, plan);
+  ParsedLayer& parsed = AddLayer(ctx, index, object, plan);
   AddMesh(ctx, text, materials, *parsed.node);
   if (scene.runtime) RegisterText(*scene.runtime, text);
   if (text.hasEffects()) BuildTextEffects(ctx, text, parsed);
-  if (ctx.textureReferencedIds.contains(plan.id)) AddTextComposite(ctx, text);
+  if (ctx.IsReadByOthers(plan.id)) AddTextComposite(ctx, text);
   if (scene.runtime) {
     scene.runtime->textCards->RegisterTextEffectGate(plan.name, text.gate);
     BindTextSettings(ctx, text);

@@ -22,9 +22,14 @@ JSValue Scale(NativeCall& c) {
   return c.Answer(c.scene.nodes->HasNodeNamed(key) ? Layers(c).NodeScale(key) : Vector3f{1, 1, 1});
 }
 
+JSValue SetVisible(NativeCall& c) {
+  const bool visible = c.Flag(1);  // to hide what is hidden takes no layer
+  return Nothing(Layers(c).SetNodeVisible(visible ? c.Key() : c.Text(0), visible));
+}
+
 JSValue SetSortOrder(NativeCall& c) {
   const double order = c.Number(1);
-  return c.Answer(std::isfinite(order) && c.scene.order->SetNodeSortOrder(c.Key(), Truncated(order)));
+  return c.Answer(std::isfinite(order) && c.scene.order->SetNodeSortOrder(c.Text(0), Truncated(order)));
 }
 
 JSValue SetText(NativeCall& c) {
@@ -36,8 +41,9 @@ JSValue SetText(NativeCall& c) {
 
 JSValue SetTextStyle(NativeCall& c) {
   const std::string_view key = c.Key(), member = c.Text(1), value = c.Text(2);
-  const auto set = [&] { return c.scene.textStyles->SetNodeTextStyle(key, member, value); };
-  return c.Answer(member == "font" ? IsPrintable(value) && WhileLoading(c, set) : set());
+  if (member == "font" && !IsPrintable(value)) return c.Answer(false);
+  // Nearly every style may need another font or other shaders.
+  return c.Answer(WhileLoading(c, [&] { return c.scene.textStyles->SetNodeTextStyle(key, member, value); }));
 }
 
 JSValue SetParent(NativeCall& c) {
@@ -78,7 +84,7 @@ JSValue SetLight(NativeCall& c) {
 }
 
 constexpr Native kNatives[] = {
-    {"origin", [](NativeCall& c) { return c.Answer(Layers(c).NodeTranslate(c.Key())); }},
+    {"origin", [](NativeCall& c) { return c.Answer(Layers(c).NodeTranslate(c.Text(0))); }},
     {"setOrigin", [](NativeCall& c) { return Nothing(Layers(c).SetNodeTranslate(c.Key(), c.Triple(1))); }},
     {"scale", Scale},
     {"setScale", [](NativeCall& c) { return Nothing(Layers(c).SetNodeScale(c.Key(), c.Triple(1))); }},
@@ -93,8 +99,8 @@ constexpr Native kNatives[] = {
     {"setAlignment",
      [](NativeCall& c) { return Nothing(Layers(c).SetNodeAlignment(c.Key(), std::string(c.Text(1)))); }},
 
-    {"visible", [](NativeCall& c) { return c.Answer(Layers(c).NodeVisible(c.Key())); }},
-    {"setVisible", [](NativeCall& c) { return Nothing(Layers(c).SetNodeVisible(c.Key(), c.Flag(1))); }},
+    {"visible", [](NativeCall& c) { return c.Answer(Layers(c).NodeVisible(c.Text(0))); }},
+    {"setVisible", SetVisible},
     {"color", [](NativeCall& c) { return c.Answer(Layers(c).NodeColor(c.Key())); }},
     {"setColor", [](NativeCall& c) { return Nothing(Layers(c).SetNodeColor(c.Key(), c.Triple(1))); }},
     {"alpha", [](NativeCall& c) { return c.Answer(Layers(c).NodeAlpha(c.Key())); }},
@@ -102,7 +108,7 @@ constexpr Native kNatives[] = {
     {"layerFlag", [](NativeCall& c) { return c.Answer(c.scene.flags->NodeLayerFlag(c.Key(), c.Text(1))); }},
     {"setLayerFlag",
      [](NativeCall& c) { return c.Answer(c.scene.flags->SetNodeLayerFlag(c.Key(), c.Text(1), c.Number(2))); }},
-    {"sortOrder", [](NativeCall& c) { return c.Answer(c.scene.order->NodeSortOrder(c.Key())); }},
+    {"sortOrder", [](NativeCall& c) { return c.Answer(c.scene.order->NodeSortOrder(c.Text(0))); }},
     {"setSortOrder", SetSortOrder},
 
     {"text", [](NativeCall& c) { return c.Answer(c.scene.texts->NodeText(c.Key())); }},
@@ -110,7 +116,7 @@ constexpr Native kNatives[] = {
     {"textStyle", [](NativeCall& c) { return c.Answer(c.scene.textStyles->NodeTextStyle(c.Key(), c.Text(1))); }},
     {"setTextStyle", SetTextStyle},
 
-    {"parent", [](NativeCall& c) { return c.Answer(Layers(c).NodeParentName(c.Key())); }},
+    {"parent", [](NativeCall& c) { return c.Answer(Layers(c).NodeParentName(c.Text(0))); }},
     {"setParent", SetParent},
     {"attachmentIndex",
      [](NativeCall& c) { return c.Answer(c.scene.parents->NodeAttachmentIndex(c.Key(), c.Text(1))); }},

@@ -1,5 +1,8 @@
 #include "Scripting/Engine/Natives/NativeCall.h"
 
+#include "Runtime/Layers/RuntimeLayers.h"
+#include "Scripting/Engine/Natives/MakeLayer.h"
+
 namespace zadaradud {
 
 NativeCall::~NativeCall() {
@@ -30,6 +33,13 @@ std::string_view NativeCall::Text(std::size_t i, std::size_t longest) {
   if (length > kLongestName) context.nativesUntilTheClock = 0;
   StopWhenLate();
   return text;
+}
+
+std::string_view NativeCall::Key() {
+  const std::string_view layer = Text(0);
+  HiddenLayers& hidden = scene.runtimeLayers->hidden;
+  if (hidden.Waits(layer) && !scene.TearingDown()) WhileLoading(*this, [&] { hidden.Build(layer); });
+  return layer;
 }
 
 std::optional<double> NativeCall::NumberOf(JSValueConst value) {

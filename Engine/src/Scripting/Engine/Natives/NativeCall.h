@@ -44,7 +44,9 @@ class NativeCall {
   JSValueConst operator[](std::size_t i) const { return i < count() ? arguments_[i] : JS_UNDEFINED; }
   bool Given(std::size_t i) const { return !JS_IsUndefined((*this)[i]); }
   std::string_view Text(std::size_t i, std::size_t longest = kLongestName);
-  std::string_view Key() { return Text(0); }
+  // The layer that a native is about. One that only stands in so far is built first; natives that ask for no more than
+  // its name and place take Text(0) instead.
+  std::string_view Key();
   double Number(std::size_t i) { return i < count() ? NumberOf(arguments_[i]).value_or(0) : 0; }
   float Float(std::size_t i) { return static_cast<float>(Number(i)); }
   bool Flag(std::size_t i) const { return JS_ToBool(js, (*this)[i]) > 0; }

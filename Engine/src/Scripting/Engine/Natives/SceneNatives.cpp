@@ -19,7 +19,7 @@ JSValue LayerNameAt(NativeCall& c) {
 }
 
 JSValue SortLayer(NativeCall& c) {
-  return c.Answer(c.scene.order->SortLayer(c.Key(), std::min(Truncated(c.Number(1)), 1'000'000'000)));
+  return c.Answer(c.scene.order->SortLayer(c.Text(0), std::min(Truncated(c.Number(1)), 1'000'000'000)));
 }
 
 JSValue LayerById(NativeCall& c) {
@@ -51,7 +51,7 @@ JSValue CreateText(NativeCall& c) {
 
 JSValue DestroyLayer(NativeCall& c) {
   std::vector<std::string> removed;
-  std::vector<JSValue> answer{c.Answer(c.scene.runtimeLayers->DestroyLayer(c.Key(), &removed))};
+  std::vector<JSValue> answer{c.Answer(c.scene.runtimeLayers->DestroyLayer(c.Text(0), &removed))};
   for (const std::string& key : removed) {
     c.context.made.RemoveLayer(key);
     answer.push_back(c.Answer(key));
@@ -85,17 +85,17 @@ JSValue SetSceneGeneral(NativeCall& c) {
 
 constexpr Native kNatives[] = {
     {"resolve", [](NativeCall& c) { return c.Answer(c.scene.names->ResolveScriptLayerName(c.Text(0))); }},
-    {"hasNode", [](NativeCall& c) { return c.Answer(c.count() > 0 && c.scene.nodes->HasNodeNamed(c.Key())); }},
+    {"hasNode", [](NativeCall& c) { return c.Answer(c.count() > 0 && c.scene.nodes->HasNodeNamed(c.Text(0))); }},
     {"layerCount", [](NativeCall& c) { return c.Answer(c.scene.order->LayerCount()); }},
     {"layerNameAt", LayerNameAt},
-    {"layerIndex", [](NativeCall& c) { return c.Answer(c.scene.order->LayerIndex(c.Key())); }},
+    {"layerIndex", [](NativeCall& c) { return c.Answer(c.scene.order->LayerIndex(c.Text(0))); }},
     {"sortLayer", SortLayer},
     {"layerById", LayerById},
-    {"authoredName", [](NativeCall& c) { return c.Answer(c.scene.names->LayerAuthoredName(c.Key())); }},
+    {"authoredName", [](NativeCall& c) { return c.Answer(c.scene.names->LayerAuthoredName(c.Text(0))); }},
     {"renameLayer",
-     [](NativeCall& c) { return c.Answer(c.scene.names->RenameLayer(c.Key(), std::string(c.Text(1)))); }},
+     [](NativeCall& c) { return c.Answer(c.scene.names->RenameLayer(c.Text(0), std::string(c.Text(1)))); }},
     {"requestConfig", RequestConfig},
-    {"initialConfig", [](NativeCall& c) { return c.Answer(c.scene.names->InitialLayerConfigJson(c.Key())); }},
+    {"initialConfig", [](NativeCall& c) { return c.Answer(c.scene.names->InitialLayerConfigJson(c.Text(0))); }},
     {"createFromTemplate", CreateFromTemplate},
     {"createText", CreateText},
     {"destroyLayer", DestroyLayer},
