@@ -96,6 +96,9 @@ FILES["models/striped.json"] = {"material": "materials/striped.json", "width": 4
 FILES["shaders/striped.vert"] = '#include "util/layer_place.h"'
 FILES["shaders/striped.frag"] = "varying vec2 v_TexCoord; void main() { gl_FragColor = vec4(v_TexCoord, 0.5, 1.0); }"
 
+table.row("a script shows a layer while the scene is loaded", telling=True, like=stage({**child, "origin": SHIFTED}),
+          scene=stage({**child, "origin": SHIFTED, "visible": False},
+                      {"visible": {"value": True, "script": "thisScene.getLayer('child').visible = true;"}}))
 table.row("a layer that is hung on a composition takes its effects", telling=True, like=stage(group, {**child, "parent": 3}),
           scene=stage(group, child, after("thisScene.getLayer('child').setParent('group')")))
 for before in True, False:

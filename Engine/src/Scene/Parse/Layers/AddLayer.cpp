@@ -91,7 +91,6 @@ void CollectSceneScripts(ParseContext& ctx, const std::string& layer, const json
 }
 
 void BindVisibility(SceneRuntimeContext* runtime, const ParsedLayer& layer, const WPMiscObjectBase& common) {
-  layer.node->visible = common.visible;
   layer.node->omitWhileHidden = !HasScript(common.visibleSetting);
   if (!runtime || !common.visibleDriven) return;
   std::unique_ptr<DynamicValue> value = ResolveBoolSetting(*runtime, common.visibleSetting, layer.name);
