@@ -141,6 +141,10 @@ for name, mirror in mirrors.items():
         table.row(f"the picture of a {'hidden ' * hidden}layer in a {name}", telling=hidden,
                   scene=stage({**child, "origin": (20, 45, 0), "visible": not hidden}, {**mirror, "origin": (110, 45, 0)}),
                   pixels={(110, 45): (255, 128, 0)})
+word = {"text": "HI", "pointsize": 20, "font": "systemfont_arial", "origin": (40, 45, 0), "alpha": 0.5}
+table.row("a layer that a script makes shows a faint text", telling=True,
+          scene=stage(word, after("thisScene.createLayer({image: 'models/whole.json', origin: new Vec3(80, 45, 0)})")),
+          like=stage(word, whole))
 table.row("a copy is made of settings that the user drives", telling=True,
           scene=stage({**child, "origin": {"user": "place", "value": (0, 0, 0)}, "alpha": {"user": "alpha", "value": 0}},
                       after("""const settings = thisScene.getInitialLayerConfig(thisScene.getLayer('child'));

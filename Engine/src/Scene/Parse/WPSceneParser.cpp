@@ -217,11 +217,11 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   BuildCameraFade(ctx, general.camerafade);
 
   HandOverFindings(*scene, references, index);
+  MakeLinkedPictures(ctx);
   FlushPendingMetalTranslations(*scene);
   HandOverFailures(*scene);
   HandOverLayers(ctx, scripts);
   InstallRuntimeFactories(ctx, request, index, general, plans, bloomBindings);
-  MakeLinkedPictures(ctx);
   RunQueued(ctx.finishWork);
   AddLiveSceneUniformMaterials(*scene);
   StartSceneScripts(ctx);

@@ -14,6 +14,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Texts/FitTextCard.h"
 #include "Runtime/Texts/TextLayers.h"
+#include "Scene/Parse/Effects/ChainParts.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
 #include "Scene/Parse/Layers/LayerTargets.h"
 #include "Scene/Parse/ParseContext.h"
@@ -37,7 +38,7 @@ void MakePicture(ParseContext& ctx, std::int32_t id, const std::string& layer, S
   if (const TextLayer* const text = runtime.texts->FindTextLayer(layer)) {
     const TextLayerRenderFrame frame = TextLayerRenderFrameForLayout(text->layout());
     const TextLayerRenderFrame drawn = runtime.cards->EffectFinal(layer) ? TextLayerEffectFrame(frame) : frame;
-    FrameTextCamera(RegisterLayerComposite(ctx, id, node, TextCardTexelExtent(drawn.size), false,
+    FrameTextCamera(RegisterLayerComposite(ctx, id, node, TextCardTexelExtent(drawn.size), true,
                                            std::make_shared<SceneNode>(), TextureFilter::Linear),
                     drawn);
   } else if (const ImageLayerFlags* const flags = runtime.flags->ImageFlags(layer)) {
@@ -56,6 +57,7 @@ void MakePicture(ParseContext& ctx, std::int32_t id, const std::string& layer, S
 
 void MakeLinkedPictures(ParseContext& ctx) {
   Scene& scene = *ctx.scene;
+  if (!ctx.linkedLayers.empty()) AddDivider(ctx);
   for (const std::int32_t id : std::exchange(ctx.linkedLayers, {})) {
     scene.compositeLayers.insert(id);
     if (!scene.runtime) continue;
