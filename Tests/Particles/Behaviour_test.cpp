@@ -215,7 +215,7 @@ TEST(Operators, MoveAndColourEachParticle) {
 }
 
 TEST(Operators, SwayAParticleThatLivesForEverAboutItsPlace) {
-  Simulation run(R"("initializer": [{"name": "lifetimerandom", "min": 1e9, "max": 1e9}], "operator": [
+  Simulation run(R"("initializer": [{"name": "lifetimerandom", "min": 1e30, "max": 1e30}], "operator": [
       {"name": "oscillateposition", "frequencymin": 5, "frequencymax": 5, "mask": "1 0 0", "scalemin": 10, "scalemax": 10, "phasemax": 0}])");
   float farthest = 0;
   for (int frame = 0; frame < 120; ++frame) {

@@ -41,7 +41,10 @@ Vector3d Draw(const Between<Vector3d>& range, double exponent) {
 }
 
 void RandomLifetime::operator()(Particle& particle, const ParticleSpawnContext&) const {
-  particle.lifetime = particle.initLifetime = static_cast<float>(std::max(0.001, factor() * Draw(range, exponent)));
+  // Thirty thousand years are for ever, and still leave room to tell frames apart.
+  constexpr double kForEver = 1e12;
+  const double seconds = std::min(std::max(0.001, factor() * Draw(range, exponent)), kForEver);
+  particle.lifetime = particle.initLifetime = static_cast<float>(seconds);
 }
 
 void RandomFactor::operator()(Particle& particle, const ParticleSpawnContext&) const {
