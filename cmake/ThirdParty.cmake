@@ -15,10 +15,12 @@ pkg_check_modules(png REQUIRED IMPORTED_TARGET GLOBAL libpng)
 
 find_package(nlohmann_json REQUIRED)
 
-# The shader-language library: GLSL to SPIR-V, its checks, and SPIR-V to Metal text.
+# The shader-language library: GLSL to SPIR-V, its checks, and SPIR-V to Metal text. Some versions lack one part.
+find_library(OGL_COMPILER OGLCompiler)
 add_library(shader_language INTERFACE)
 target_link_libraries(shader_language INTERFACE
-  glslang MachineIndependent GenericCodeGen OSDependent OGLCompiler SPIRV glslang-default-resource-limits
+  glslang MachineIndependent GenericCodeGen OSDependent $<$<BOOL:${OGL_COMPILER}>:${OGL_COMPILER}> SPIRV
+  glslang-default-resource-limits
   spirv-cross-msl spirv-cross-glsl spirv-cross-core SPIRV-Tools-opt SPIRV-Tools Threads::Threads)
 
 add_library(stb INTERFACE)

@@ -207,7 +207,6 @@ TEST(MslBackend, HostileTextsAreRefusedBeforeTheyCostMuch) {
       {laughing + "void main() { float S59 = 1.0; S59 = S0; }", "still defines macros"},
       {"void main() { float a[2000000000]; a[1] = 1.0; }", "variables of more than 65536 numbers"},
       {"void main() { float a[60000][60000][60000]; a[1][2][3] = 1.0; }", "variables of more than 65536 numbers"},
-      {"void main() { float a[1000000], b[1000000]; bool same = a == b; }", "compares arrays that are too large"},
       {"layout(binding = 0) uniform B { vec4 a[5000]; };\nvoid main() { vec4 b = a[1]; }", "more than 65536 bytes"},
       {"layout(binding = 0) uniform B { vec4 c; mat4 a[1024]; };\nvoid main() { mat4 b = a[1]; }",
        "more than 65536 bytes"},

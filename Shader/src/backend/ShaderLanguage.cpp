@@ -1,6 +1,5 @@
 #include "backend/ShaderLanguage.h"
 
-#include <glslang/MachineIndependent/localintermediate.h>
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
@@ -14,11 +13,14 @@
 #include <spirv_cross/spirv_msl.hpp>
 
 #include "backend/Hazards.h"
+#include "backend/Words.h"
 #include "source/Characters.h"
 
 namespace xlat::language {
 namespace {
 
+using backend::words_of;
+using characters::begins_name;
 using characters::continues_name;
 
 EShLanguage language_of(request::StageKind stage) {
@@ -92,46 +94,24 @@ std::vector<GlslError> errors_of(std::string_view log, std::string_view glsl, st
   return errors;
 }
 
-std::vector<Declared> globals_of(const glslang::TIntermediate& tree) {
+// The names that are declared outside of functions. A word that is none does no harm: nothing goes by its name.
+std::vector<Declared> globals_of(std::string_view glsl) {
   std::vector<Declared> globals;
-  const glslang::TIntermAggregate* objects = tree.findLinkerObjects();
-  if (!objects) return globals;
-  for (TIntermNode* node : objects->getSequence()) {
-    const glslang::TIntermSymbol* symbol = node->getAsSymbolNode();
-    if (!symbol) continue;
-    const glslang::TType& type = symbol->getType();
-    const bool is_anonymous = glslang::IsAnonymous(symbol->getName());
-    globals.push_back(
-        {(is_anonymous ? type.getTypeName() : symbol->getName()).c_str(), type.getQualifier().hasBinding()});
+  std::string_view last, outermost;  // the word before, and the bracket that everything since then lies in
+  bool has_binding = false;
+  int depth = 0;
+  for (const std::string_view word : words_of(glsl, "([{}])=,;")) {
+    const auto is_one_of = [&](std::string_view marks) { return marks.find(word[0]) != marks.npos; };
+    if (is_one_of("}])")) --depth;
+    if (depth == 0 && is_one_of("[{=,;") && !last.empty() && begins_name(last[0]))
+      globals.push_back({std::string(last), has_binding});
+    if (depth == 1 && outermost == "(" && last == "binding" && word == "=") has_binding = true;
+    if (depth == 0 && word == ";") has_binding = false;
+    if (is_one_of("([{") && ++depth == 1) outermost = word;
+    last = word;
   }
   return globals;
 }
-
-// Comparing two arrays or structures writes code for each of their numbers.
-class ComparedNumbers : public glslang::TIntermTraverser {
- public:
-  static constexpr uint64_t kMost = 65536;
-  uint64_t count = 0;
-
-  bool visitBinary(glslang::TVisit, glslang::TIntermBinary* node) override {
-    const glslang::TType& type = node->getLeft()->getType();
-    const bool compares = node->getOp() == glslang::EOpEqual || node->getOp() == glslang::EOpNotEqual;
-    if (compares && (type.isArray() || type.isStruct())) count = std::min(kMost + 1, count + numbers_in(type));
-    return true;
-  }
-
- private:
-  static uint64_t numbers_in(const glslang::TType& type) {
-    uint64_t count = 1;
-    if (type.isStruct()) {
-      count = 0;
-      for (const glslang::TTypeLoc& member : *type.getStruct()) count += numbers_in(*member.type);
-    }
-    for (int i = 0; type.isArray() && i < type.getArraySizes()->getNumDims(); ++i)
-      count = std::min<uint64_t>(kMost + 1, count * type.getArraySizes()->getDimSize(i));
-    return count;
-  }
-};
 
 // The writer makes up a slot where none was given. This is the name of such a resource, or nothing.
 std::string resource_with_invented_slot(const spirv_cross::CompilerMSL& writer, const std::vector<MetalSlot>& slots) {
@@ -179,20 +159,19 @@ Compiled compile(request::StageKind stage, std::string_view glsl) {
   shader.setAutoMapBindings(true);
   if (!shader.parse(GetDefaultResources(), 450, false, messages))
     return {{}, {}, errors_of(shader.getInfoLog(), glsl, "the text is not GLSL 450")};
-  if (shader.getIntermediate()->getNumEntryPoints() == 0) return {{}, {}, {}, true};
-
-  ComparedNumbers compared;
-  shader.getIntermediate()->getTreeRoot()->traverse(&compared);
-  if (compared.count > ComparedNumbers::kMost) return {{}, {}, {{"the text compares arrays that are too large"}}};
 
   glslang::TProgram program;
   program.addShader(&shader);
-  if (!program.link(messages)) return {{}, {}, errors_of(program.getInfoLog(), glsl, "the stage cannot be linked")};
+  if (!program.link(messages)) {
+    const std::string_view log = program.getInfoLog();
+    if (log.find("Missing entry point") != log.npos) return {{}, {}, {}, true};
+    return {{}, {}, errors_of(log, glsl, "the stage cannot be linked")};
+  }
 
   glslang::SpvOptions options;
   options.disableOptimizer = true;
   Compiled result;
-  result.globals = globals_of(*shader.getIntermediate());
+  result.globals = globals_of(glsl);
   glslang::GlslangToSpv(*program.getIntermediate(language_of(stage)), result.spirv, &options);
   return result;
 }

@@ -84,8 +84,8 @@ class Legalizer {
       if (!decls) return std::move(decls).error();
       for (TextureDecl& texture : decls->textures)
         if (texture.kind == TextureKind::Multisampled && has_single_samples(texture)) texture.kind = TextureKind::D2;
-      (parsed.kind == StageKind::Vertex ? vertex_ : fragment_) = {parsed.source, *std::move(converted),
-                                                                  *std::move(decls)};
+      (parsed.kind == StageKind::Vertex ? vertex_ : fragment_) =
+          Converted{parsed.source, *std::move(converted), *std::move(decls)};
     }
     for (const std::uint8_t slot : input_.planar_slots)
       if (declares(vertex_, slot) || declares(fragment_, slot))

@@ -242,6 +242,18 @@ TEST(Convert, ReportsEverythingThatTheDialectRefuses) {
                           "have; it refuses the stage; the dialect writes `ddx`"));
 }
 
+// The shader-language library would write code for each of their numbers.
+TEST(Convert, RefusesToCompareLargeArrays) {
+  for (const char* source : {"void main() { float a[1000000], b[1000000]; bool same = a == b; }",
+                             "void main() { float a[40000], b[40000]; bool same = a == b || a != b; }",
+                             "const int n = 300; struct S { float a[n][n]; };"
+                             "void main() { S s, t; bool same = s != t; }"})
+    EXPECT_THAT(translate_fragment(source).errors, ElementsAre("the text compares arrays that are too large"));
+  const Translated small = translate_fragment("struct S { float a[64]; }; void main() { S s, t; bool same = s == t; }");
+  EXPECT_THAT(small.errors, IsEmpty());
+  EXPECT_THAT(small.refusals, IsEmpty());
+}
+
 }  // namespace
 // The converter writes some things several times. A few more repetitions than these would then ask for gigabytes.
 TEST(Convert, ShortTextsStayShort) {

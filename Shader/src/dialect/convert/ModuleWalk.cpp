@@ -186,6 +186,7 @@ StructInfo ModuleWalk::convert_fields(std::string name, std::vector<VarDecl>& fi
       Ty ty = state.resolve_type(field.ty, declarator.dims);
       std::string emit =
           are_variables ? state.names.emit_name(declarator.name) : state.names.emit_field(declarator.name);
+      info.numbers = std::min(State::kMostNumbers, info.numbers + state.numbers_in(ty));
       info.add({std::exchange(declarator.name, emit), emit, std::move(ty)});
       c_.statements.convert_dims(declarator.dims);
     }

@@ -121,6 +121,12 @@ T Operators::binary_typed(Operator op, T&& lhs, T&& rhs, ast::Span at) {
 }
 
 T Operators::comparison(Operator op, T&& lhs, T&& rhs, ast::Span at) {
+  // The library writes code for each number of arrays and structures that are compared.
+  if (lhs.ty.is(Tag::Array) || lhs.ty.is(Tag::Struct)) {
+    std::uint64_t& count = c_.state.compared_numbers;
+    count += c_.state.numbers_in(lhs.ty);
+    if (count >= State::kMostNumbers) c_.state.error(at, "the text compares arrays that are too large");
+  }
   if (lhs.ty.is(Tag::Scalar) && rhs.ty.is(Tag::Scalar)) {
     if (lhs.ty.kind == ScalarKind::Bool) {
       lhs = convert_kind(std::move(lhs), rhs.ty.kind);

@@ -1,5 +1,6 @@
 #include "dialect/convert/State.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "dialect/convert/Coerce.h"
@@ -123,6 +124,12 @@ Ty State::array_of(Ty element, const ast::Dims& dims) const {
     element = Ty::Array(std::move(element), sized ? std::optional(static_cast<std::uint32_t>(*size)) : std::nullopt);
   }
   return element;
+}
+
+std::uint64_t State::numbers_in(const Ty& ty) const {
+  if (ty.is(ty::Ty::Tag::Struct)) return structs[ty.index].numbers;
+  if (!ty.is(ty::Ty::Tag::Array)) return 1;
+  return ty.length ? std::min(kMostNumbers, *ty.length * numbers_in(*ty.element)) : kMostNumbers;
 }
 
 std::optional<std::int64_t> State::eval_const_int(const Expr& expr) const {

@@ -55,6 +55,7 @@ struct StructInfo {
 
   std::string name;  // empty when it has none
   std::vector<Field> fields;
+  std::uint64_t numbers = 0;  // as State::numbers_in counts them
 
   void add(Field field);
   // The first field with this source name, or null.
@@ -128,6 +129,11 @@ struct State {
   ty::Ty resolve_type(const ast::TypeRef& type, const ast::Dims& dims = {}) const;
   // The element inside one array for each dimension, the first one outermost.
   ty::Ty array_of(ty::Ty element, const ast::Dims& dims) const;
+
+  // How many numbers a value of the type holds; kMostNumbers stands for that many and more, and for arrays without end.
+  static constexpr std::uint64_t kMostNumbers = 65536;
+  std::uint64_t numbers_in(const ty::Ty& ty) const;
+  std::uint64_t compared_numbers = 0;  // of all arrays and structures that the shader compares
 
   // The value of an integer expression, where it has one before the shader runs.
   std::optional<std::int64_t> eval_const_int(const ast::Expr& expr) const;
