@@ -8,13 +8,16 @@ import sys
 import tempfile
 import time
 
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Tests/Stagehand"))
+from stagehand import PATIENCE
+
 program, examples = map(os.path.abspath, sys.argv[1:])
 SCREEN = (640, 480)
 WHITE, RED, BLACK = (255, 255, 255), (255, 0, 0), (0, 0, 0)
 
 
 def run(*words):
-    return subprocess.run(list(map(str, words)), check=True, stdout=subprocess.PIPE, timeout=600).stdout
+    return subprocess.run(list(map(str, words)), check=True, stdout=subprocess.PIPE, timeout=PATIENCE).stdout
 
 
 class Window:
@@ -27,7 +30,7 @@ class Window:
 
     def close(self):
         self.process.send_signal(signal.SIGINT)
-        assert self.process.wait(600) == 0
+        assert self.process.wait(PATIENCE) == 0
 
     def on_screen(self, x, y):
         return (int(SCREEN[0] / 2 + (x - self.canvas[0] / 2) * self.scale),
@@ -38,7 +41,7 @@ class Window:
 
     def expect(self, what, holds):
         """Waits until holds(colour_at) is true of the screen."""
-        end = time.monotonic() + 300
+        end = time.monotonic() + PATIENCE
         while True:
             pixels = run("import", "-silent", "-window", "root", "-depth", "8", "rgb:-")
 

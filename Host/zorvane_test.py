@@ -10,6 +10,9 @@ import tempfile
 import time
 import zlib
 
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Tests/Stagehand"))
+from stagehand import PATIENCE
+
 program, examples = map(os.path.abspath, sys.argv[1:])
 lake = os.path.join(examples, "northern-lake")
 folder = tempfile.mkdtemp()
@@ -19,7 +22,7 @@ environment["XDG_STATE_HOME"] = os.path.join(folder, "state")
 
 
 def run(*words):
-    return subprocess.run([program, *words], env=environment, cwd=folder, capture_output=True, text=True, timeout=600)
+    return subprocess.run([program, *words], env=environment, cwd=folder, capture_output=True, text=True, timeout=PATIENCE)
 
 
 def read_png(path):
@@ -227,7 +230,7 @@ for closed, words in [("scene.json", "Permission denied"), ("", "may not be read
     with open(program) as file:  # the administrator may read everything, and nobody may find the program by its path
         result = subprocess.run([f"/proc/self/fd/{file.fileno()}", "snapshot", locked, "x.png", "--assets", locked],
                                 env={**environment, "ASAN_OPTIONS": "detect_leaks=0"}, cwd=folder, capture_output=True,
-                                text=True, timeout=600, pass_fds=[file.fileno()], user=None if os.getuid() else 65534)
+                                text=True, timeout=PATIENCE, pass_fds=[file.fileno()], user=None if os.getuid() else 65534)
     os.chmod(os.path.join(locked, closed), 0o755)
     assert result.returncode == 1 and words in result.stderr, result
 
@@ -242,7 +245,7 @@ def ends_while_hanging(signal_number, *words):
     process = subprocess.Popen([program, *words], env=environment, cwd=folder, stderr=subprocess.DEVNULL)
     with open(pipe, "w"):  # opens once the load reads
         process.send_signal(signal_number)
-        return process.wait(60)
+        return process.wait(PATIENCE)
 
 
 assert ends_while_hanging(signal.SIGTERM, "snapshot", pipe, "x.png") == 1
@@ -261,7 +264,7 @@ if shutil.which("Xvfb"):
         time.sleep(3)
         assert window.poll() is None, window.returncode
         window.send_signal(signal.SIGINT)
-        assert window.wait(600) == 0
+        assert window.wait(PATIENCE) == 0
         assert ends_while_hanging(signal.SIGINT, pipe, "--size", "320x180") == 0
     finally:
         display.terminate()

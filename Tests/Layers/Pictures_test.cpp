@@ -7,6 +7,7 @@
 
 #include "Tests/Layers/Sketch.h"
 #include "Tests/Wallpapers/Player.h"
+#include "Utils/Testing.h"
 
 namespace wallpapers {
 namespace {
@@ -17,7 +18,7 @@ Show showOf(const Sketch& sketch, bool highDynamicRange = false) {
 
 // Gives the last picture that it saw.
 Picture await(Player& player, const std::function<bool(const Picture&)>& wanted) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(4);
+  const auto end = std::chrono::steady_clock::now() + zadaradud::testing::Patience();
   Picture last;
   player.waitFor([&](const Picture& shown) {
     last = shown;

@@ -9,6 +9,7 @@
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Layer.h"
 #include "Tests/Layers/Sketch.h"
+#include "Utils/Testing.h"
 #include "zorvane.h"
 
 namespace wallpapers {
@@ -43,7 +44,7 @@ class Host : public ::testing::Test {
               0);
   }
   static bool waitFor(const std::function<bool()>& holds) {
-    return dispatch::mainQueue().pumpUntil(holds, std::chrono::minutes(2));
+    return dispatch::mainQueue().pumpUntil(holds, zadaradud::testing::Patience());
   }
   // Once there are so many.
   std::vector<std::string> shortcuts(std::size_t count) {

@@ -5,6 +5,7 @@
 
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Layer.h"
+#include "Utils/Testing.h"
 
 namespace {
 
@@ -28,5 +29,5 @@ void test_layer_free(void* layer) {
 }
 
 bool test_layer_wait(bool (*holds)(void*), void* context) {
-  return dispatch::mainQueue().pumpUntil([&] { return holds(context); }, std::chrono::minutes(5));
+  return dispatch::mainQueue().pumpUntil([&] { return holds(context); }, zadaradud::testing::Patience());
 }

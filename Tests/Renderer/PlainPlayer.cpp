@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Platform/Dispatch/MainQueue.h"
+#include "Utils/Testing.h"
 
 namespace wallpapers {
 namespace {
@@ -24,7 +25,7 @@ void require(int result) {
 }  // namespace
 
 bool eventually(const std::function<bool()>& holds) {
-  return dispatch::mainQueue().pumpUntil(holds, std::chrono::minutes(5));
+  return dispatch::mainQueue().pumpUntil(holds, zadaradud::testing::Patience());
 }
 
 PlainPlayer::PlainPlayer(const PlainShow& show)

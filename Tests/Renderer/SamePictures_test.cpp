@@ -25,6 +25,7 @@
 #include "Tests/Renderer/TestMovers.h"
 #include "Tests/Renderer/TestWallClock.h"
 #include "Utils/RendererCounters.h"
+#include "Utils/Testing.h"
 
 namespace wallpapers {
 namespace {
@@ -267,7 +268,7 @@ Film playClip(const SteppedShow& show, const Way& way) {
     player.renderer().SetCounters(&counters);
     player.tick();
     const std::uint64_t due = 1 + (frame + 1) / 3;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+    const auto end = std::chrono::steady_clock::now() + zadaradud::testing::Patience();
     while (player.draw() && counters.Get(RendererCounters::videoLastFrameNumber) < due &&
            std::chrono::steady_clock::now() < end)
       std::this_thread::sleep_for(std::chrono::milliseconds(2));

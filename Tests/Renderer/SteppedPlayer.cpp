@@ -86,7 +86,7 @@ bool SteppedPlayer::draw() {
   if (!renderer_.drawFrame(*scene_, &presented_)) return false;
   scene_->frameTime = kStep;
   scene_->runTime += kStep;
-  if (presented_ && looks_ && !arrived_.try_acquire_for(std::chrono::minutes(5)))
+  if (presented_ && looks_ && !arrived_.try_acquire_for(zadaradud::testing::Patience()))
     throw std::runtime_error("no picture came");
   return true;
 }

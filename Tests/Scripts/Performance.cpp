@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Platform/Dispatch/MainQueue.h"
+#include "Utils/Testing.h"
 
 namespace scripts {
 namespace {
@@ -57,7 +58,8 @@ void Performance::Resize(int width, int height) {
 
 bool Performance::Await(const std::function<bool()>& holds) const {
   const auto failed = [&] { return scene && tev_scene_zadaradud_backend_failure(scene) != 0; };
-  return dispatch::mainQueue().pumpUntil([&] { return holds() || failed(); }, std::chrono::minutes(5)) && !failed();
+  return dispatch::mainQueue().pumpUntil([&] { return holds() || failed(); }, zadaradud::testing::Patience()) &&
+         !failed();
 }
 
 std::string Performance::Await(std::string_view text) const {

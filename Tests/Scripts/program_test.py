@@ -9,6 +9,9 @@ import sys
 import tempfile
 import unittest
 
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Stagehand"))
+from stagehand import PATIENCE
+
 PROGRAM = os.path.abspath(sys.argv.pop(1))
 GOOD = "export function update() { return new Vec3(0, 1, 0); }"
 
@@ -33,7 +36,7 @@ class Program(unittest.TestCase):
         environment = {**os.environ, "XDG_CACHE_HOME": f"{self.folder}/cache", "XDG_STATE_HOME": f"{self.folder}/state"}
         picture = f"{self.folder}/picture.png"
         result = subprocess.run([PROGRAM, "snapshot", f"{self.folder}/{name}", picture, "--size", f"{8 * squares}x8", *more],
-                                env=environment, capture_output=True, text=True, timeout=600)
+                                env=environment, capture_output=True, text=True, timeout=PATIENCE)
         self.assertEqual(result.returncode, 0, result.stderr)
         row = subprocess.check_output(["convert", picture, "-sample", f"{squares}x1!", "-depth", "8", "rgb:-"])
         return [row[3 * i:3 * i + 3] == b"\0\xff\0" for i in range(squares)], result.stderr

@@ -9,7 +9,7 @@ import tempfile
 import time
 import zlib
 
-PATIENCE = float(os.environ.get("PATIENCE", 300))  # seconds
+PATIENCE = float(os.environ.get("PATIENCE", 20))  # seconds: Utils/Testing.h says why
 PROGRAM = os.environ.get("STAGEHAND") or pathlib.Path(__file__).resolve().parents[2] / "build/daily/Tests/Stagehand/stagehand"
 
 

@@ -10,6 +10,7 @@
 #include "Platform/Gpu/Layer.h"
 #include "Tests/Texts/TestTextWallpaper.h"
 #include "Tests/Wallpapers/Player.h"
+#include "Utils/Testing.h"
 #include "zorvane.h"
 
 namespace zadaradud::testing {
@@ -45,7 +46,7 @@ class PlainPlayer {
   // False when the wallpaper fails first.
   bool waitUntil(const std::function<bool()>& holds) const {
     const auto failed = [this] { return tev_scene_zadaradud_backend_failure(scene_) != 0; };
-    return dispatch::mainQueue().pumpUntil([&] { return failed() || holds(); }, std::chrono::minutes(3)) && !failed();
+    return dispatch::mainQueue().pumpUntil([&] { return failed() || holds(); }, Patience()) && !failed();
   }
   // The first picture on the screen; empty when none comes.
   Picture picture() const {

@@ -13,13 +13,16 @@ import sys
 import tempfile
 import unittest
 
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Stagehand"))
+from stagehand import PATIENCE
+
 ROOT = pathlib.Path(__file__).resolve().parents[2]
 PROGRAM = sys.argv.pop(1)
 EM = 50  # pixels, at 12 points
 
 
 def output(*command, **options):
-    return subprocess.run([str(word) for word in command], check=True, stdout=subprocess.PIPE, timeout=600, **options).stdout
+    return subprocess.run([str(word) for word in command], check=True, stdout=subprocess.PIPE, timeout=PATIENCE, **options).stdout
 
 
 def installed(family):

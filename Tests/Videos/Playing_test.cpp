@@ -20,6 +20,7 @@
 #include "Tests/Renderer/SteppedPlayer.h"
 #include "Tests/Renderer/WallpaperFolder.h"
 #include "Utils/RendererCounters.h"
+#include "Utils/Testing.h"
 
 namespace wallpapers {
 namespace {
@@ -68,7 +69,7 @@ class Clips : public ::testing::Test {
   // Draws while no time passes, and decoders and compilers catch up.
   template <class Condition>
   bool DrawUntil(Condition holds) {
-    for (const auto end = std::chrono::steady_clock::now() + 3min; std::chrono::steady_clock::now() < end;) {
+    for (const auto end = std::chrono::steady_clock::now() + Patience(); std::chrono::steady_clock::now() < end;) {
       RequestSceneMetalVariants(player_->scene(), metal::MetalVideoPlaneSamplingEnabled(), "");
       if (!player_->draw()) return false;
       if (holds()) return true;
@@ -197,7 +198,7 @@ TEST_F(Clips, WhileHiddenNothingIsDecodedOrDrawnAndItComesBackWhereItsClockIs) {
 TEST_F(Clips, AWallpaperThatItsHostPausesLetsItsDecoderSleep) {
   AddClip();
   const Playing playing(folder_.project(), true);
-  const auto pumpUntil = [](const auto& holds) { return dispatch::mainQueue().pumpUntil(holds, 3min); };
+  const auto pumpUntil = [](const auto& holds) { return dispatch::mainQueue().pumpUntil(holds, Patience()); };
   const auto moves = [&] {
     ASSERT_TRUE(pumpUntil([&] { return playing.green(32, 18) >= 0; }));
     const int before = playing.green(32, 18);

@@ -8,6 +8,9 @@ import sys
 import tempfile
 import unittest
 
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Stagehand"))
+from stagehand import PATIENCE
+
 PROGRAM = os.path.abspath(sys.argv.pop(1))
 PACK = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "pack.py")
 H264 = "-c:v libx264 -preset ultrafast -qp 1"
@@ -61,7 +64,7 @@ class Wallpaper:
         self.picture = self.folder + ".png"
         width, height = self.describe()
         return subprocess.run([PROGRAM, "snapshot", source or self.folder, self.picture, "--size", f"{width}x{height}"],
-                              env=self.environment, capture_output=True, text=True, timeout=600)
+                              env=self.environment, capture_output=True, text=True, timeout=PATIENCE)
 
     def snapshot(self, source=None):
         """The rows of each layer."""

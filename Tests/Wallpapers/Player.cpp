@@ -6,10 +6,10 @@
 
 #include "Platform/Dispatch/MainQueue.h"
 #include "Scene/Host/HostCallbacks.h"
+#include "Utils/Testing.h"
 
 namespace wallpapers {
 
-using namespace std::chrono_literals;
 using zadaradud::HostCallbacks;
 
 Player::Player(const Show& show)
@@ -43,7 +43,7 @@ Picture Player::picture(unsigned frames) {
         picture = shown();  // nothing yet, until the screen takes over the first one
         return picture.width > 0;
       },
-      5min);
+      zadaradud::testing::Patience());
   return picture;
 }
 
@@ -59,7 +59,8 @@ void Player::point(double x, double y) {
 }
 
 bool Player::waitFor(const std::function<bool(const Picture&)>& wanted) {
-  return dispatch::mainQueue().pumpUntil([&] { return firstFrames_ > 0 && wanted(shown()); }, 5min);
+  return dispatch::mainQueue().pumpUntil([&] { return firstFrames_ > 0 && wanted(shown()); },
+                                         zadaradud::testing::Patience());
 }
 
 Picture Player::shown() const { return shownOn(*screen_, *layer_); }

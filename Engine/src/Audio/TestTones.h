@@ -10,6 +10,7 @@
 
 #include "Audio/AudioResponseService.h"
 #include "Audio/SpectrumAnalyser.h"
+#include "Utils/Testing.h"
 
 namespace zadaradud::testing {
 
@@ -22,8 +23,7 @@ inline std::array<float, 64> HandInTone(int pitch) {
     tone[i] = static_cast<float>(std::sin(2 * std::numbers::pi * pitch * static_cast<double>(i % 1024) / 1024));
   audio::AudioSpectrumSnapshot wanted;
   audio::SpectrumAnalyser().analyse(tone, tone, wanted);
-  for (const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(3);
-       std::chrono::steady_clock::now() < end;) {
+  for (const auto end = std::chrono::steady_clock::now() + Patience(); std::chrono::steady_clock::now() < end;) {
     audio::SubmitMonoAudioFrames(48000, tone.size(), tone.data(), nullptr);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     if (audio::CurrentAudioSpectrumSnapshot().bands64.left == wanted.bands64.left) return wanted.bands64.left;

@@ -34,7 +34,7 @@ class Recorder : public Handler {
 
   std::vector<int> WaitFor(std::size_t count) {
     std::unique_lock lock(mutex_);
-    changed_.wait_for(lock, std::chrono::seconds(20), [&] { return commands_.size() >= count; });
+    changed_.wait_for(lock, testing::Patience(), [&] { return commands_.size() >= count; });
     return commands_;
   }
 
@@ -165,7 +165,7 @@ TEST_F(LooperTest, KeepsTheOrderOfEachSenderThroughRestarts) {
     senders.emplace_back([&, sender] {
       for (int i = 0; i < kEach; ++i) Post(handler_, sender * kEach + i);
     });
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+  const auto deadline = std::chrono::steady_clock::now() + testing::Patience();
   for (int round = 0; received < kSenders * kEach && std::chrono::steady_clock::now() < deadline; ++round) {
     looper_->start();
     if (round % 100 == 0) looper_->stop();

@@ -3,6 +3,8 @@
 
 #include <stdlib.h>
 
+#include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -38,6 +40,13 @@ class LogCapture {
   static inline std::mutex mutex_;
   static inline std::vector<std::string> lines_;
 };
+
+// How long a test waits for what should come. A person hears of a fault soon; a whole ./check, which keeps the machine
+// busy, says more in PATIENCE.
+inline std::chrono::seconds Patience() {
+  const char* seconds = std::getenv("PATIENCE");
+  return std::chrono::seconds(seconds ? std::atoi(seconds) : 20);
+}
 
 // A folder of its own, gone with the test.
 class TemporaryFolder {

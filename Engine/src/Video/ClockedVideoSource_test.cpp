@@ -1,4 +1,5 @@
 #include "Video/ClockedVideoSource.h"
+#include "Utils/Testing.h"
 
 #include <gtest/gtest.h>
 
@@ -51,14 +52,15 @@ struct FakeClip : VideoFrameBackend {
 
 class Clocked : public ::testing::Test {
  protected:
-  bool Prime(std::chrono::milliseconds patience = 5min) {
+  bool Prime(std::chrono::milliseconds patience = testing::Patience()) {
     source_.emplace(std::move(owned_), "clip", patience);
     return source_->prime(&error_);
   }
 
   template <class Condition>
   static bool Eventually(Condition condition) {
-    for (const auto end = std::chrono::steady_clock::now() + 2min; std::chrono::steady_clock::now() < end;) {
+    for (const auto end = std::chrono::steady_clock::now() + testing::Patience();
+         std::chrono::steady_clock::now() < end;) {
       if (condition()) return true;
       std::this_thread::sleep_for(100us);
     }
@@ -143,7 +145,7 @@ TEST_F(Clocked, ARealClipBearsJumpsThatOvertakeEachOtherAndAnEndAtAnyMoment) {
   const testing::ClipFolder folder;
   const std::string path = folder.Make("clip.mp4", testing::NumberedPictures(50) + testing::kH264 + "-g 12");
   for (int round = 0; round < 10; ++round) {
-    source_.emplace(std::make_unique<NativeVideoBackend>(path), "clip", 5min);
+    source_.emplace(std::make_unique<NativeVideoBackend>(path), "clip", testing::Patience());
     ASSERT_TRUE(source_->prime(&error_)) << error_;
     const auto numberAt = [&](double seconds) {
       EXPECT_TRUE(source_->syncPlayback({.seconds = seconds}, &error_) && source_->refreshFrame(&error_)) << error_;

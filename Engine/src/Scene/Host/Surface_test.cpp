@@ -74,7 +74,7 @@ TEST(PosterMailbox, AsksAgainForWhatACaptureLeftUnanswered) {
   now += std::chrono::milliseconds(1950);
   const auto stale = PosterMailbox::Clock::now();
   mailbox->askAgainIfWaiting();
-  ASSERT_TRUE(dispatch::mainQueue().pumpUntil([&] { return triggered == 3; }, std::chrono::minutes(5)));
+  ASSERT_TRUE(dispatch::mainQueue().pumpUntil([&] { return triggered == 3; }, testing::Patience()));
   EXPECT_GE(PosterMailbox::Clock::now() - stale, std::chrono::milliseconds(50)) << "when the two seconds are over";
 
   mailbox->ready(pixels, 1, 1, true);
@@ -147,7 +147,7 @@ TEST(StillPreview, FillsTheSurfaceWithAnUprightPicture) {
   std::uint32_t width = 0, height = 0;
   std::vector<std::byte> picture;
   ASSERT_TRUE(dispatch::mainQueue().pumpUntil(
-      [&] { return !(picture = screen->picture(*layer, width, height)).empty(); }, seconds(300)));
+      [&] { return !(picture = screen->picture(*layer, width, height)).empty(); }, testing::Patience()));
   EXPECT_GT(std::to_integer<int>(picture[2]), 240) << "red on top";
   EXPECT_GT(std::to_integer<int>(picture[picture.size() - 4]), 240) << "blue below";
 
@@ -157,7 +157,7 @@ TEST(StillPreview, FillsTheSurfaceWithAnUprightPicture) {
   ASSERT_EQ(std::system(("convert -size 2x2 xc:red " + small).c_str()), 0);
   ASSERT_TRUE(still.Show(layer, small, error)) << error;
   ASSERT_TRUE(dispatch::mainQueue().pumpUntil(
-      [&] { return (picture = screen->picture(*layer, width, height)).size() == 20 * 20 * 8; }, seconds(300)));
+      [&] { return (picture = screen->picture(*layer, width, height)).size() == 20 * 20 * 8; }, testing::Patience()));
   EXPECT_GE(std::to_integer<int>(picture[1]), 0x3B);
 
   EXPECT_FALSE(still.Show(layer, "/nowhere.png", error));

@@ -68,9 +68,7 @@ class TestHost {
     ASSERT_TRUE(host.applyConfig(playing(source)));
   }
 
-  static bool waitFor(const std::function<bool()>& holds) {
-    return dispatch::mainQueue().pumpUntil(holds, std::chrono::minutes(5));
-  }
+  static bool waitFor(const std::function<bool()>& holds) { return dispatch::mainQueue().pumpUntil(holds, Patience()); }
 
   // Red, green and blue in the middle of what the screen shows; nothing yet: 0.
   std::uint32_t colour() const {

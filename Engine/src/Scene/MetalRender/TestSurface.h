@@ -7,6 +7,7 @@
 #include "Platform/Gpu/Layer.h"
 #include "Scene/MetalRender/MetalRender.h"
 #include "Scene/MetalRender/TestScene.h"
+#include "Utils/Testing.h"
 
 namespace zadaradud::testing {
 
@@ -28,7 +29,7 @@ class TestSurface {
     TestPicture picture;
     std::vector<std::byte> bytes;
     std::uint32_t width = 0, height = 0;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+    const auto end = std::chrono::steady_clock::now() + Patience();
     while (bytes.empty() && std::chrono::steady_clock::now() < end) {
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
       bytes = screen_->picture(*layer_, width, height);

@@ -30,7 +30,7 @@ class Recorded {
 
  public:
   // The first `count` ticks; fewer when the rest doesn't come in time.
-  std::vector<int> Ticks(std::size_t count, milliseconds patience = 60s) {
+  std::vector<int> Ticks(std::size_t count, milliseconds patience = testing::Patience()) {
     std::unique_lock lock(mutex_);
     changed_.wait_for(lock, patience, [&] { return ticks_.size() >= count; });
     return ticks_;

@@ -5,15 +5,16 @@
 #include <utility>
 
 #include "Scripting/Engine/ScriptEngine.h"
+#include "Utils/Testing.h"
 
 namespace zadaradud::testing {
 
-// The scenes that are loaded while it lives have these limits; by default, minutes for each call.
+// The scenes that are loaded while it lives have these limits; by default, each call has the time that a test waits.
 class PatientScripts {
  public:
   static ScriptLimits Limits() {
     ScriptLimits limits;
-    limits.callBudgetMs = limits.startBudgetMs = 300'000;
+    limits.callBudgetMs = limits.startBudgetMs = std::chrono::milliseconds(Patience()).count();
     return limits;
   }
 
