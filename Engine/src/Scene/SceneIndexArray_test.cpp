@@ -8,7 +8,7 @@
 namespace zadaradud {
 namespace {
 
-using testing::ElementsAre;
+using ::testing::ElementsAre;
 
 TEST(SceneIndexArray, DrawsWhatItWasMadeOf) {
   const std::vector<std::uint16_t> narrow{1, 2, 3, 4, 5};

@@ -7,7 +7,7 @@
 namespace zadaradud {
 namespace {
 
-using testing::ElementsAre;
+using ::testing::ElementsAre;
 using Attributes = std::vector<SceneVertexArray::SceneVertexAttribute>;
 
 // A position of three floats and a texture coordinate of two that takes the room of four.

@@ -11,7 +11,7 @@
 namespace zadaradud {
 namespace {
 
-struct MaterialBindingsTest : testing::Test {
+struct MaterialBindingsTest : ::testing::Test {
   SceneRuntimeContext context{{}};
   MaterialBindings& bindings = *context.materials;
   std::shared_ptr<SceneMaterial> material = std::make_shared<SceneMaterial>();

@@ -18,7 +18,7 @@ namespace {
 
 std::unique_ptr<DynamicValue> Live(auto value) { return std::make_unique<DynamicValue>(value); }
 
-struct CameraBindingsTest : testing::Test {
+struct CameraBindingsTest : ::testing::Test {
   CameraBindingsTest() {
     context.AttachScene(&scene);
     scene.cameras["global"] = global;

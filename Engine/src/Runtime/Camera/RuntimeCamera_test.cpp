@@ -16,7 +16,7 @@
 namespace zadaradud {
 namespace {
 
-struct RuntimeCameraTest : testing::Test {
+struct RuntimeCameraTest : ::testing::Test {
   RuntimeCameraTest() {
     context.AttachScene(&scene);
     for (const auto& [name, camera] : {std::pair{"global", global}, {"global_perspective", perspective}}) {

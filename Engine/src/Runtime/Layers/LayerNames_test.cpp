@@ -9,7 +9,7 @@
 namespace zadaradud {
 namespace {
 
-struct LayerNamesTest : testing::Test {
+struct LayerNamesTest : ::testing::Test {
   LayerNamesTest() {
     for (int i = 0; i < 3; ++i) {
       names.DeclareLayerName(keys[i], i < 2 ? "cloud" : "sun");

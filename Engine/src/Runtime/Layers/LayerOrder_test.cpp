@@ -13,7 +13,7 @@ namespace zadaradud {
 namespace {
 
 // Layers named by one letter each, and a template between them. All but C hang on the same parent.
-struct LayerOrderTest : testing::Test {
+struct LayerOrderTest : ::testing::Test {
   LayerOrderTest() {
     for (const char* name : {"A", "B", "__template:T", "C", "D"}) {
       auto node = std::make_shared<SceneNode>(name, Vector3f{1, 2, 3});

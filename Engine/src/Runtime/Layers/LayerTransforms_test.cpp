@@ -34,7 +34,7 @@ std::shared_ptr<SceneMesh> Quad(MeshUpdate update) {
   return mesh;
 }
 
-struct LayerTransformsTest : testing::Test {
+struct LayerTransformsTest : ::testing::Test {
   LayerTransformsTest() {
     context.AttachScene(&scene);
     scene.sceneGraph->AppendChild(node);

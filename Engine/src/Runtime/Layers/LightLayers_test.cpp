@@ -14,7 +14,7 @@
 namespace zadaradud {
 namespace {
 
-struct LightLayersTest : testing::Test {
+struct LightLayersTest : ::testing::Test {
   LightLayersTest() {
     context.AttachScene(&scene);
     scene.lights.push_back(std::make_unique<SceneLight>());

@@ -10,7 +10,7 @@ TEST(DrawPass, RebindsOnlySlotsThatTheDrawHas) {
   pass.desc.textures = {"a", ""};
   pass.setDescTex(1, "b");
   pass.setDescTex(2, "c");
-  EXPECT_THAT(pass.desc.textures, testing::ElementsAre("a", "b"));
+  EXPECT_THAT(pass.desc.textures, ::testing::ElementsAre("a", "b"));
 }
 
 TEST(DrawPass, TakesAnImpossibleSampleCountAsOne) {

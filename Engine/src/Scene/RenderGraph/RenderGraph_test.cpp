@@ -15,8 +15,8 @@
 namespace zadaradud::rg {
 namespace {
 
-using testing::ElementsAre;
-using testing::IsEmpty;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
 
 // A graph whose passes are told by what they read and write.
 struct Recorder {
@@ -99,7 +99,7 @@ TEST(RenderGraph, NeighboursAreSortedAndUniqueInWhateverOrderTheyCome) {
   RenderGraph shown;
   shown.createTexVersion({"t", "t"});
   shown = std::move(r.graph);
-  EXPECT_THAT(shown.dependencies().GetNodeOut(hub), testing::ElementsAreArray(sorted));
+  EXPECT_THAT(shown.dependencies().GetNodeOut(hub), ::testing::ElementsAreArray(sorted));
   EXPECT_EQ(shown.getPassNode(hub)->name, "hub");
 }
 
@@ -204,7 +204,7 @@ TEST(RenderGraph, RunsRandomPassListsSoThatEachPassSeesWhatItWasRecordedWith) {
 TEST(RenderGraph, WritesAGraphvizFile) {
   Recorder r;
   r.pass("draw \"sky\"\n", {}, {"_rt_a"});
-  const auto path = std::filesystem::path(testing::TempDir()) / "render_graph.dot";
+  const auto path = std::filesystem::path(::testing::TempDir()) / "render_graph.dot";
   r.graph.dependencies().ToGraphviz(path);
   std::stringstream text;
   text << std::ifstream(path).rdbuf();

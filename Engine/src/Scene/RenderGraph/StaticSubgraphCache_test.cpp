@@ -13,7 +13,7 @@
 namespace zadaradud::render {
 namespace {
 
-using testing::ElementsAre;
+using ::testing::ElementsAre;
 
 // The cache with all its targets pinned, and samples that a test can change.
 struct Frames {
@@ -148,7 +148,7 @@ class Simulation {
   }
 
   // Compares all that some pass looks at, and the pictures of the passes whose target nobody keeps.
-  testing::AssertionResult samePictures() const {
+  ::testing::AssertionResult samePictures() const {
     const auto shown = [](const Pictures& pictures, std::string_view name) {
       const auto picture = pictures.find(std::string(name));
       return picture == pictures.end() ? 0 : picture->second;
@@ -158,10 +158,10 @@ class Simulation {
       names.push_back("#" + std::to_string(i));
       for (const std::string& name : names) {
         if (shown(plain_, name) == shown(saving_, ResolveCopyAliasKey(aliases_, name))) continue;
-        return testing::AssertionFailure() << name << ", of pass " << i;
+        return ::testing::AssertionFailure() << name << ", of pass " << i;
       }
     }
-    return testing::AssertionSuccess();
+    return ::testing::AssertionSuccess();
   }
 
   long saved = 0;

@@ -67,7 +67,7 @@ TEST(BlendState, MixesPixelsAsTheMaterialAsks) {
   for (const auto& c : cases) {
     const MetalBlendState state = ToMetalBlendState(c.mode, c.rule);
     const Pixel result = blend(state, drawn, old);
-    SCOPED_TRACE(testing::Message() << "mode " << int(c.mode) << ", rule " << int(c.rule));
+    SCOPED_TRACE(::testing::Message() << "mode " << int(c.mode) << ", rule " << int(c.rule));
     EXPECT_NEAR(result.colour, c.expected.colour, 1e-12);
     EXPECT_NEAR(result.alpha, c.expected.alpha, 1e-12);
     EXPECT_EQ(BlendReplacesDestination(state), c.replaces);

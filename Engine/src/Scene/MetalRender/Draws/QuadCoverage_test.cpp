@@ -53,7 +53,7 @@ TEST(QuadCoverage, RefusesTrianglesThatDoNotMakeAQuad) {
   for (const auto& indices : shapes) {
     MetalQuad quad = kFull;
     quad.indices = indices;
-    EXPECT_FALSE(QuadCoversViewport(quad, atDepth(0.5), 100, 100)) << testing::PrintToString(indices);
+    EXPECT_FALSE(QuadCoversViewport(quad, atDepth(0.5), 100, 100)) << ::testing::PrintToString(indices);
   }
 }
 

@@ -5,8 +5,8 @@
 namespace zadaradud::metal {
 namespace {
 
-using testing::ElementsAre;
-using testing::StartsWith;
+using ::testing::ElementsAre;
+using ::testing::StartsWith;
 
 TEST(ShaderReflection, ReadsAProgramOfTheTranslator) {
   MetalShaderReflection reflection;

@@ -6,9 +6,9 @@
 namespace zadaradud::metal {
 namespace {
 
-using testing::ElementsAre;
-using testing::IsEmpty;
-using testing::Optional;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using ::testing::Optional;
 
 using Passes = std::vector<ScenePassDescription>;
 

@@ -13,7 +13,7 @@ void PrintTo(const PixelRect& r, std::ostream* out) { *out << r.x << "," << r.y 
 
 namespace {
 
-using testing::ElementsAre;
+using ::testing::ElementsAre;
 using Mode = ZadaradudScalingMode;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
