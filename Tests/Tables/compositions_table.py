@@ -5,16 +5,15 @@ from stagehand import png
 WALL, PAINT = (0.8, 0.5, 0.2), (0.3, 0.4, 0.9)
 SIDE, COLUMNS = 16, 10  # of the cells, one for each layer
 PLAIN = {"blending": "translucent", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
-NEUTRAL = [{"file": "effects/neutral.json"}]
+NEUTRAL, INVERTING = [{"file": "effects/neutral.json"}], [{"file": "effects/inverting.json"}]
 
-
-NEUTRAL_VERTICES = """
+VERTICES = """
 attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
 void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }"""
-NEUTRAL_PIXELS = """
+PIXELS = """
 uniform sampler2D g_Texture0; // {"hidden":true}
 varying vec2 v_TexCoord;
-void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }"""
+void main() { vec4 colour = texSample2D(g_Texture0, v_TexCoord); gl_FragColor = vec4(%s, colour.a); }"""
 
 
 def burn(b, t): return 1 - min((1 - b) / t, 1) if t else 0
@@ -23,12 +22,13 @@ def hard(b, t): return 2 * b * t if t < 0.5 else 1 - 2 * (1 - b) * (1 - t)
 def light(colour): return sum(part * weight for part, weight in zip(colour, (0.299, 0.587, 0.114)))
 
 
+INVERTED = "inverted"  # no blend mode, but what the effect of a layer without a picture of its own does
 MODES = {0: lambda b, t: t, 1: min, 2: lambda b, t: b * t, 3: burn, 4: lambda b, t: max(b + t - 1, 0), 6: max,
          7: lambda b, t: 1 - (1 - b) * (1 - t), 8: dodge, 9: lambda b, t: min(b + t, 1), 11: lambda b, t: hard(t, b),
          12: lambda b, t: (1 - 2 * t) * b * b + 2 * b * t, 13: hard,
          14: lambda b, t: burn(b, 2 * t) if t < 0.5 else dodge(b, 2 * t - 1), 15: lambda b, t: min(max(b + 2 * t - 1, 0), 1),
          16: lambda b, t: min(b, 2 * t) if t < 0.5 else max(b, 2 * t - 1), 17: lambda b, t: float(b + t >= 1),
-         18: lambda b, t: abs(b - t), 19: lambda b, t: b + t - 2 * b * t, 20: lambda b, t: max(b - t, 0)}
+         INVERTED: lambda b, t: 1 - b, 18: lambda b, t: abs(b - t), 19: lambda b, t: b + t - 2 * b * t, 20: lambda b, t: max(b - t, 0)}
 WHOLE = {5: min, 10: max}  # the darker or lighter colour
 
 
@@ -51,19 +51,25 @@ def solid(size, colour, **how): return {"image": "models/util/solidlayer.json", 
 def composed(size, **how): return {"image": "models/util/composelayer.json", "size": size, "effects": NEUTRAL, **how}
 
 
+def effect(name, colour):
+    return {f"effects/{name}.json": {"passes": [{"material": f"materials/{name}.json"}]},
+            f"materials/{name}.json": {"passes": [{"shader": name, **PLAIN, "blending": "normal"}]},
+            f"shaders/{name}.vert": VERTICES, f"shaders/{name}.frag": PIXELS % colour}
+
+
 PICTURE, LETTER = {"image": "models/picture.json"}, {"text": "\N{FULL BLOCK}", "pointsize": 3, "color": PAINT}
 # One cell for each mode and kind: the layer, and what it does with the wall.
-CELLS = [(solid((SIDE, SIDE), PAINT, colorBlendMode=mode), mode) for mode in (*MODES, *WHOLE, 31)] + [
+CELLS = [(solid((SIDE, SIDE), PAINT, colorBlendMode=mode), mode) for mode in (*MODES, *WHOLE, 31) if mode != INVERTED] + [
     ({**kind, "colorBlendMode": mode}, mode) for mode in (0, 2)
     for kind in (PICTURE, {**PICTURE, "effects": NEUTRAL}, LETTER, {**LETTER, "effects": NEUTRAL},
                  composed((SIDE, SIDE), copybackground=False))] + [
-    ({"particle": "spark.json"}, 0)]
+    ({"particle": "spark.json"}, 0), (composed((SIDE, SIDE), effects=INVERTING), INVERTED),
+    ({"image": "models/card.json", "effects": INVERTING}, INVERTED)]
 
 
 def files(opacity):
-    return {"effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
-            "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN, "blending": "normal"}]},
-            "shaders/neutral.vert": NEUTRAL_VERTICES, "shaders/neutral.frag": NEUTRAL_PIXELS,
+    return {**effect("neutral", "colour.rgb"), **effect("inverting", "1.0 - colour.rgb"),
+            "models/card.json": {"material": "materials/util/passthrough.json", "passthrough": True, "width": SIDE, "height": SIDE},
             "materials/paint.png": png([[PAINT] * SIDE] * SIDE),
             "materials/picture.json": {"passes": [{"shader": "genericimage2", "textures": ["paint"], **PLAIN}]},
             "models/picture.json": {"material": "materials/picture.json", "width": SIDE, "height": SIDE},
@@ -96,7 +102,8 @@ def within(number, background, children, **how):
 def mirrors(opacity):
     """Layers that show the others, which the wall hides. Particles have the whole canvas for a picture."""
     objects, more = layers(opacity) + [WALLPAPER], {}
-    for number, (layer, _) in enumerate(CELLS):
+    for number, (layer, mode) in enumerate(CELLS):
+        if mode == INVERTED: continue
         whole = "particle" in layer
         x, y = (WIDTH // 2, HEIGHT // 2) if whole else place(number)
         objects.append({"image": f"models/mirror{number}.json", "origin": (x, HEIGHT - y, 0)})
@@ -116,7 +123,8 @@ for opacity in 1, 0.5:
     def row(name, objects, sees, more={}):
         """`sees`: the wall lies behind the layers, for them to blend with."""
         table.row(f"{name}, at opacity {opacity}", Scene(objects, files={**files(opacity), **more}), telling=opacity != 1,
-                  pixels={place(number): seen(mode if sees else 0, opacity) for number, (_, mode) in enumerate(CELLS)})
+                  pixels={place(number): seen(mode if sees or mode == INVERTED else 0, opacity)
+                          for number, (_, mode) in enumerate(CELLS) if not more or mode != INVERTED})
 
     row("in the scene", [WALLPAPER, *layers(opacity)], True)
     shown_elsewhere, more = mirrors(opacity)
