@@ -140,8 +140,11 @@ table.row("on a screen that shows a part of the canvas", Scene([WALLPAPER, *nest
           like=Scene([WALLPAPER, *({**layer, "colorBlendMode": 0} for layer in layers(opacity))], files=files(opacity)),
           telling=True)
 
-COPIED = [{"file": "effects/tinted.json"}]  # with a shader that takes the layer's colour and opacity into account itself
-MORE = {**files(1), "effects/tinted.json": {"passes": [{"material": "materials/util/effectpassthrough.json"}]}}
+TINTING = [{"file": "effects/tinting.json"}]  # with a shader that takes the layer's colour and opacity into account itself
+MIRROR = {"image": "models/mirror.json", "origin": (*MIDDLE, 0)}  # shows layer 1
+MORE = {**files(1), "models/mirror.json": {"material": "materials/mirror.json", "width": 80, "height": 60},
+        "materials/mirror.json": {"passes": [{"shader": "genericimage2", "textures": ["_rt_imageLayerComposite_1_a"], **PLAIN}]},
+        "effects/tinting.json": {"passes": [{"material": "materials/util/effectpassthrough.json"}]}}
 
 
 def faded(alpha, **how):
@@ -156,13 +159,23 @@ def half(name, alpha, **how):
 
 
 half("a group of half opacity", 0.5)
-half("a group whose effect fades it", 0.5, group={"effects": COPIED})
+half("a group whose effect fades it", 0.5, group={"effects": TINTING})
 half("a group that a slider fades", {"user": "fade", "value": 1}, does=[{"preview": {"fade": 0.5}}],
      properties={"fade": {"type": "slider", "value": 1, "min": 0, "max": 1}})
 half("a group that a script fades", {"value": 1, "script": """let frames = 0;
      export function update(value) { return ++frames > 5 ? 0.5 : 1; }"""})
-table.row("a hidden group that another layer shows", telling=True, pixels={(WIDTH // 2, HEIGHT // 2): shown(PAINT)}, scene=Scene(
-    [*faded(1, visible=False, color=(1, 1, 1)), {"image": "models/mirror.json", "origin": (*MIDDLE, 0)}],
-    files={**MORE, "models/mirror.json": {"material": "materials/mirror.json", "width": 80, "height": 60},
-           "materials/mirror.json": {"passes": [{"shader": "genericimage2", "textures": ["_rt_imageLayerComposite_1_a"], **PLAIN}]}}))
+table.row("a hidden group that another layer shows", Scene([*faded(1, visible=False, color=(1, 1, 1)), MIRROR], files=MORE),
+          pixels={(WIDTH // 2, HEIGHT // 2): shown(PAINT)}, telling=True)
+
+# The layer that the mirror shows stands at the left, once it is switched on.
+SWITCH, SOURCE = {"user": "on", "value": False}, solid((20, 20), PAINT, id=1, name="source", origin=(20, 45, 0))
+SCRIPT = """let frames = 0;
+     export function update(value) { if (++frames == 5) thisScene.getLayer('source').visible = true; return value; }"""
+for name, objects in {"a slider": [{**SOURCE, "visible": SWITCH}],
+                      "its group": [{"id": 9, "name": "group", "visible": SWITCH}, {**SOURCE, "parent": 9}],
+                      "a script": [{**SOURCE, "visible": False},
+                                   {"id": 9, "name": "script", "visible": {"value": True, "script": SCRIPT}}]}.items():
+    table.row(f"a hidden layer that another one shows, switched on by {name}", Scene([*objects, MIRROR], files=MORE, properties={
+        "on": {"type": "bool", "value": False}}), does=[{"preview": {"on": True}}], telling=True,
+        pixels={(20, 45): shown(PAINT), (WIDTH // 2, HEIGHT // 2): shown(PAINT)})
 table.play()
