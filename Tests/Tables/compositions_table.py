@@ -28,7 +28,8 @@ MODES = {0: lambda b, t: t, 1: min, 2: lambda b, t: b * t, 3: burn, 4: lambda b,
          12: lambda b, t: (1 - 2 * t) * b * b + 2 * b * t, 13: hard,
          14: lambda b, t: burn(b, 2 * t) if t < 0.5 else dodge(b, 2 * t - 1), 15: lambda b, t: min(max(b + 2 * t - 1, 0), 1),
          16: lambda b, t: min(b, 2 * t) if t < 0.5 else max(b, 2 * t - 1), 17: lambda b, t: float(b + t >= 1),
-         INVERTED: lambda b, t: 1 - b, 18: lambda b, t: abs(b - t), 19: lambda b, t: b + t - 2 * b * t, 20: lambda b, t: max(b - t, 0)}
+         18: lambda b, t: abs(b - t), 19: lambda b, t: b + t - 2 * b * t, 20: lambda b, t: max(b - t, 0),
+         INVERTED: lambda b, t: 1 - b}
 WHOLE = {5: min, 10: max}  # the darker or lighter colour
 
 
@@ -69,7 +70,8 @@ CELLS = [(solid((SIDE, SIDE), PAINT, colorBlendMode=mode), mode) for mode in (*M
 
 def files(opacity):
     return {**effect("neutral", "colour.rgb"), **effect("inverting", "1.0 - colour.rgb"),
-            "models/card.json": {"material": "materials/util/passthrough.json", "passthrough": True, "width": SIDE, "height": SIDE},
+            "models/card.json": {"material": "materials/util/passthrough.json", "passthrough": True,
+                                 "width": SIDE, "height": SIDE},
             "materials/paint.png": png([[PAINT] * SIDE] * SIDE),
             "materials/picture.json": {"passes": [{"shader": "genericimage2", "textures": ["paint"], **PLAIN}]},
             "models/picture.json": {"material": "materials/picture.json", "width": SIDE, "height": SIDE},
@@ -136,9 +138,9 @@ for opacity in 1, 0.5:
             nested = within(51, outer, [{**alone[0], "origin": (0, 0, 0)}, *alone[1:]], origin=(*MIDDLE, 0))
             row(f"in {kind} in {around}", [WALLPAPER, *nested], background)
 # `nested` is empty now, and nothing there blends with the wall: as if each layer had no mode.
-table.row("on a screen that shows a part of the canvas", Scene([WALLPAPER, *nested], files=files(opacity)), size=(WIDTH, HEIGHT - 30),
+table.row("on a screen that shows a part of the canvas", Scene([WALLPAPER, *nested], files=files(opacity)),
           like=Scene([WALLPAPER, *({**layer, "colorBlendMode": 0} for layer in layers(opacity))], files=files(opacity)),
-          telling=True)
+          size=(WIDTH, HEIGHT - 30), telling=True)
 
 TINTING = [{"file": "effects/tinting.json"}]  # with a shader that takes the layer's colour and opacity into account itself
 MIRROR = {"image": "models/mirror.json", "origin": (*MIDDLE, 0)}  # shows layer 1
