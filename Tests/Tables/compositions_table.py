@@ -63,7 +63,7 @@ PICTURE, LETTER = {"image": "models/picture.json"}, {"text": "\N{FULL BLOCK}", "
 CELLS = [(solid((SIDE, SIDE), PAINT, colorBlendMode=mode), mode) for mode in (*MODES, *WHOLE, 31) if mode != INVERTED] + [
     ({**kind, "colorBlendMode": mode}, mode) for mode in (0, 2)
     for kind in (PICTURE, {**PICTURE, "effects": NEUTRAL}, LETTER, {**LETTER, "effects": NEUTRAL},
-                 composed((SIDE, SIDE), copybackground=False))] + [
+                 *(composed((SIDE, SIDE), copybackground=False, effects=each) for each in (NEUTRAL, [])))] + [
     ({"particle": "spark.json"}, 0), (composed((SIDE, SIDE), effects=INVERTING), INVERTED),
     ({"image": "models/card.json", "effects": INVERTING}, INVERTED)]
 
@@ -161,6 +161,9 @@ def half(name, alpha, **how):
 
 
 half("a group of half opacity", 0.5)
+table.row("two white halves in a group, on black", Scene(
+    [faded(1, color=(1, 1, 1))[0], *2 * [solid((80, 60), (1, 1, 1), parent=1, alpha=0.5)]], files=MORE),
+          pixels={(WIDTH // 2, HEIGHT // 2): (191, 191, 191)}, telling=True)
 half("a group whose effect fades it", 0.5, group={"effects": TINTING})
 half("a group that a slider fades", {"user": "fade", "value": 1}, does=[{"preview": {"fade": 0.5}}],
      properties={"fade": {"type": "slider", "value": 1, "min": 0, "max": 1}})
