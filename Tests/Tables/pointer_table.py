@@ -90,6 +90,26 @@ for window, size in WINDOWS.items():
                 how = {key: value for way, name in zip(ways, names) for key, value in way[name].items()}
                 follow(f"{window}, {' and '.join(names)}", size, telling=size == (320, 90) and names in TELLING, **how)
 
+# A layer's own shader asks the matrix that it is drawn with.
+OWN_SHADER = {"models/own.json": {"material": "materials/own.json"},
+              "materials/own.json": {"passes": [{"shader": "own", "blending": "normal"}]},
+              "shaders/own.vert": """attribute vec3 a_Position; uniform vec2 g_PointerPosition; varying vec2 v_Off;
+                  uniform mat4 g_ModelViewProjectionMatrix; uniform mat4 g_ModelViewProjectionMatrixInverse;
+                  void main() {
+                    vec4 point = vec4(g_PointerPosition * vec2(2.0, -2.0) + vec2(-1.0, 1.0), 0.0, 1.0);
+                    v_Off = a_Position.xy - mul(point, g_ModelViewProjectionMatrixInverse).xy;
+                    gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); }""",
+              "shaders/own.frag": "varying vec2 v_Off; void main() { gl_FragColor = length(v_Off) < 5.0 ? CAST4(1.0) : vec4(0.2, 0.4, 0.6, 1.0); }"}
+for window, size in WINDOWS.items():
+    for name, how in {"": {}, ", mirrored": {"mirror": True}, ", drawn whole": {"whole": True}, ", in high dynamic range": {"post": 5}}.items():
+        deeds = {"mirror": how.pop("mirror", False), "pointer": (0.6, 0.7)}
+        place = int(0.6 * size[0]), int(0.7 * size[1])
+        table.row(f"a layer's own shader, {window}{name}", Scene(
+            [{"image": "models/own.json", "size": (WIDTH, HEIGHT), "origin": (WIDTH / 2, HEIGHT / 2, 0)}], files=OWN_SHADER,
+            general={"hdr": "post" in how, "bloom": "post" in how, "bloomhdrstrength": 0}), [deeds],
+            pixels={place: (255, 255, 255), **{(place[0] + x, place[1] + y): (51, 102, 153) for x, y in ((14, 0), (-14, 0), (0, 14), (0, -14))}},
+            size=size, scaling=FILL, **how)
+
 # A text that keeps to a corner lies there in the part of the picture that shows.
 for window, size in WINDOWS.items():
     for name, scaling in {"filled": FILL, "fitted": FIT, "in its own size": OWN, "over a backdrop": BACKDROP}.items():

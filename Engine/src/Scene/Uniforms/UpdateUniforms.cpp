@@ -31,13 +31,16 @@ Vector2f InWindow(const Vector2f& point, const std::array<double, 4>& window) {
       .Cast<float>();
 }
 
+// Whether the shader has matrices that lead back from the screen. They know only the part of the picture that is drawn.
+bool AsksMatrices(const UniformDraw& draw) {
+  return draw.info.HasAny(uniforms::kProjectedLayer) ||
+         (draw.info.Has(BuiltIn::ModelViewProjectionMatrixInverse) && IsInScene(draw.node, draw.camera));
+}
+
 void SendPointer(const UniformDraw& draw) {
   const UniformFrame& frame = draw.frame;
-  // Shaders compare it with a place in their layer, or ask the matrices, which know only the part that is drawn.
-  const auto seen = [&](const Vector2f& point) {
-    const bool windowed = draw.scene.framed && draw.info.HasAny(uniforms::kProjectedLayer);
-    return windowed ? InWindow(point, draw.scene.rasterWindow) : point;
-  };
+  const bool windowed = draw.scene.framed && AsksMatrices(draw);
+  const auto seen = [&](const Vector2f& point) { return windowed ? InWindow(point, draw.scene.rasterWindow) : point; };
   draw.Send(BuiltIn::PointerPosition, seen(frame.pointer));
   draw.Send(BuiltIn::PointerPositionLast, seen(frame.lastPointer));
   draw.Send(BuiltIn::PointerState, [&] { return PointerState(frame); });
