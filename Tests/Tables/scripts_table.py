@@ -112,6 +112,11 @@ for name, layer in ("composition", group), ("group", {**group, "copybackground":
     resize = after("thisScene.getLayer('group').size = new Vec2(60, 80)")
     table.row(f"the size of a {name} is that of its window", stage(layer, {**child, "parent": 3}, resize), telling=True,
               like=stage({**layer, "size": (60, 80)}, {**child, "parent": 3}))
+
+FILES["models/full.json"] = {"material": "materials/util/passthrough.json", "passthrough": True, "fullscreen": True}
+full = stage({**group, "image": "models/full.json"}, {**child, "parent": 3}, after("thisScene.getLayer(2).size = new Vec2(9, 9)"))
+table.row("a composition of the whole screen keeps its size", full, pixels={(5, 5): (153, 102, 51), (155, 85): (51, 102, 153)})
+
 FILES["materials/whole.json"] = passes(shader="genericimage2", textures=["_rt_imageLayerComposite_3_a"])
 FILES["models/whole.json"] = {"material": "materials/whole.json", "width": 100, "height": 80}
 whole = {"image": "models/whole.json", "origin": SHIFTED}

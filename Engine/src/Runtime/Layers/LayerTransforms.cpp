@@ -170,7 +170,9 @@ bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
   const std::shared_ptr<SceneMesh> old = layer->node->mesh;
   if (!old || old->update == MeshUpdate::Dynamic || old->submeshes->empty()) return false;
   const Vector2f factor{size.x() / layer->size->x(), size.y() / layer->size->y()};
-  SceneMesh* const result = context_.flags->ShowsBackground(name) ? nullptr : context_.cards->ResultOfEffects(name);
+  const bool showsBackground = context_.flags->ShowsBackground(name);
+  if (showsBackground && layer->node->Absolute()) return false;  // it covers the canvas, whatever its file says
+  SceneMesh* const result = showsBackground ? nullptr : context_.cards->ResultOfEffects(name);
   const std::shared_ptr<SceneMesh> stretched = StretchMesh(result ? *result : *old, factor);
   if (!stretched) return false;
   if (result) {
