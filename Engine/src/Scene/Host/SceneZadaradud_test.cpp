@@ -156,6 +156,25 @@ TEST(SceneZadaradud, AWallpaperThatStartsPausedShowsItsWholePicture) {
   EXPECT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
 }
 
+TEST(SceneZadaradud, TheCoverOfASongIsStillThereWhenTheSceneIsLoadedAgain) {
+  const PlainWallpaper wallpaper;
+  wallpaper.write("models/cover.json", R"({"material":"materials/cover.json","width":64,"height":36})");
+  wallpaper.write("materials/cover.json", R"({"passes":[{"shader":"genericimage2","blending":"translucent",
+    "cullmode":"nocull","depthtest":"disabled","depthwrite":"disabled","textures":["$mediaThumbnail"]}]})");
+  wallpaper.write("scene.json", R"({"camera":{"center":"0 0 -1","eye":"0 0 0","up":"0 1 0"},"general":{"bloom":false,
+    "orthogonalprojection":{"width":64,"height":36}},"objects":[
+    {"id":1,"image":"models/cover.json","origin":"32 18 0"}]})");
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
+  const std::uint8_t blue[] = {0, 0, 255, 255};
+  ASSERT_TRUE(test.host.applySystemMediaArtwork(1, 1, blue, sizeof blue));
+  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
+  test.host.setPropertyString("project_property_override_json", R"({"a":1})");
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 2; }));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
+}
+
 TEST(SceneZadaradud, ASecondSurfaceIsDrawnToo) {
   const PlainWallpaper wallpaper;
   TestHost test;
