@@ -4,6 +4,7 @@
 
 #include "Api/SceneHandle.h"
 #include "Audio/AudioResponseService.h"
+#include "Scene/Host/RenderStatus.h"
 #include "Utils/RendererCounters.h"
 
 using namespace zadaradud;
@@ -27,6 +28,8 @@ int tev_scene_zadaradud_update_mode(const tev_scene_zadaradud* scene) {
   const int kind = scene->engine.sceneUpdateKind();
   return kind <= 2 ? kind : 5;
 }
+
+static_assert(TEV_PICTURE_UNFINISHED == zadaradud::RenderStatus::kUnfinished);
 
 uint32_t tev_scene_zadaradud_demand_reasons(const tev_scene_zadaradud* scene) {
   return scene ? scene->engine.sceneDemandReasons() : 0;

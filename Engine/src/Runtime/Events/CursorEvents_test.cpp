@@ -30,7 +30,8 @@ class CursorEventsTest : public testing::RuntimeTest {
 
   CallLog Frame(const Pointer& pointer) {
     TakeLog();
-    runtime.input->SetCursorWorldPosition({pointer.x, pointer.y, 0});
+    const Vector2f canvas = runtime.input->hostContext().canvasSize;
+    runtime.input->SetCursorInput(pointer.x / canvas.x(), 1 - pointer.y / canvas.y());
     runtime.input->SetCursorEnter(pointer.inside);
     runtime.input->SetCursorButtons(0, pointer.pressed, pointer.released);
     wasInside = runtime.cursor->DispatchCursorFrameEvents(wasInside);

@@ -27,7 +27,7 @@ namespace {
 // Why a scene needs frames, beside what its shaders and its runtime say.
 constexpr std::uint32_t kParticles = 0x4;
 constexpr std::uint32_t kNotJudged = RenderStatus::kNotJudged;
-constexpr std::uint32_t kNothingShownYet = 0x4000;  // or not all that the scene has come to
+constexpr std::uint32_t kUnfinished = RenderStatus::kUnfinished;
 constexpr std::uint32_t kPointer = 0x10000;
 
 constexpr float kShortestStep = 0.0001f, kLongestStep = 0.25f;  // seconds
@@ -81,8 +81,8 @@ void RenderHandler::runFrame() {
 }
 
 float RenderHandler::frameStep() const {
-  // Written so that no comparison lets a NaN through.
   if (!playing_) return kShortestStep;  // a frame that only finishes the picture
+  // Written so that no comparison lets a NaN through.
   const auto limited = [](float seconds) {
     return std::max(seconds < kLongestStep ? seconds : kLongestStep, kShortestStep);
   };
@@ -119,7 +119,7 @@ bool RenderHandler::followSceneChanges(Scene& scene) {
 
 bool RenderHandler::draw(Scene& scene, float step) {
   const bool unfinished = !progress_.finished();
-  progress_.frame(frameTimer.FrameWasRequested(), playing_ && (status_.demandReasons & ~kNothingShownYet) != 0,
+  progress_.frame(frameTimer.FrameWasRequested(), playing_ && (status_.demandReasons & ~kUnfinished) != 0,
                   renderer_->FramesUntilSettled());
   renderer_->SetPresentHold(frameTimer.PresentHold().count());
   bool shown = false;
@@ -193,7 +193,7 @@ bool RenderHandler::buildRenderGraph(std::string& error) {
 
 std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
   if (!scene_ || !rendererReady() || !graph_) return kNotJudged;
-  if (!scene_->firstFramePresented) return kNothingShownYet;
+  if (!scene_->firstFramePresented) return kUnfinished;
   const std::uint32_t inputs = renderer_->ShaderUpdateDemandReasons();
   const IShaderValueUpdater* const uniforms = scene_->shaderValueUpdater.get();
   const std::uint32_t reasons =
@@ -202,13 +202,13 @@ std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
       (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
       (scene_->particles && scene_->particles->Active() ? kParticles : 0);
   // What the last frame changed may still have to reach the screen, or a layer that stands before it.
-  const bool finished = pictureFinished() && (reasons != 0 || progress_.finishedMoving());
-  return finished ? reasons : reasons | kNothingShownYet;
+  const bool finished = pictureFinished() && (reasons != 0 || progress_.settled());
+  return finished ? reasons : reasons | kUnfinished;
 }
 
 void RenderHandler::refreshFrameDemand() {
   const bool onDemand = SceneOnDemandEnabled();
-  const std::uint32_t reasons = onDemand ? evaluateSceneUpdateDemand() : 0;
+  const std::uint32_t reasons = evaluateSceneUpdateDemand() & (onDemand ? ~0u : kUnfinished);
   const bool rests = onDemand && reasons == 0;
   status_.demandReasons = reasons;
   status_.updateKind = rests ? 1 : 0;

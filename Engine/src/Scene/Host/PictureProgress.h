@@ -10,7 +10,7 @@ namespace zadaradud {
 // takes a picture to keep, asks here first. On the render thread.
 class PictureProgress {
  public:
-  // Nothing of the scene is on the surface yet.
+  // The render graph is new: what the surface shows comes from the one before. A new scene or surface has a new progress.
   void restart() { nothingDrawn_ = true; }
 
   // A frame is about to be drawn. `requested`: something has changed at once; `moves`: the scene changes by itself.
@@ -20,14 +20,19 @@ class PictureProgress {
     afterRequest_ = next(afterRequest_, requested || nothingDrawn_);
     afterMotion_ = next(afterMotion_, moves);
     nothingDrawn_ = false;
+    behind_ = afterRequest_ == 0 ? 0 : behind_ + 1;
   }
 
-  // A scene that moves is never further behind than it has to be.
-  bool finished() const { return !nothingDrawn_ && afterRequest_ == 0; }
-  bool finishedMoving() const { return finished() && afterMotion_ == 0; }
+  // As far as can be: a script may change something at once in every frame.
+  bool finished() const { return !nothingDrawn_ && (afterRequest_ == 0 || behind_ >= kLongest); }
+  // Also what moved until now is seen everywhere.
+  bool settled() const { return !nothingDrawn_ && afterRequest_ == 0 && afterMotion_ == 0; }
 
  private:
+  static constexpr std::uint32_t kLongest = 10;  // frames
+
   bool nothingDrawn_ = true;
+  std::uint32_t behind_ = 0;                          // frames since the picture was last finished
   std::uint32_t afterRequest_ = 0, afterMotion_ = 0;  // frames that are still needed
 };
 

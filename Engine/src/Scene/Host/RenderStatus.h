@@ -15,7 +15,9 @@ class RenderStatus {
  public:
   enum class Health : std::uint32_t { Well = 0, FrameFailed = 1, Stopped = 2 };
 
-  static constexpr std::uint32_t kNotJudged = 0x2000;  // a demand reason: it is not known yet what the scene needs
+  // Demand reasons.
+  static constexpr std::uint32_t kNotJudged = 0x2000;   // it is not known yet what the scene needs
+  static constexpr std::uint32_t kUnfinished = 0x4000;  // the screen does not show yet all that the scene has come to
 
   SceneSurfaceHealth surfaceHealth() const;
   SceneBackendSelection backendSelection() const;

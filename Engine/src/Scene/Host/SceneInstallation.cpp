@@ -32,6 +32,7 @@ void RenderHandler::takeScene() {
 void RenderHandler::setScene(std::shared_ptr<Scene> scene, std::string cachePath) {
   if (!replaceCurrentScene(std::move(scene))) return;
   firstFrameReported_ = scenePlayed_ = false;
+  progress_ = {};
   sceneDuringReconfigure_ = reconfiguring_;
   if (reconfiguring_) {
     clearHeldFailure();

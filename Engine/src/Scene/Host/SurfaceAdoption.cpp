@@ -12,6 +12,7 @@
 namespace zadaradud {
 
 void RenderHandler::adoptRenderInitInfo(std::shared_ptr<RenderInitInfo> info) {
+  progress_ = {};
   if (surface_ && surface_->posters) surface_->posters->setTrigger({});
   if (!surface_ || surface_->layer != info->layer) {
     presentedOnLayer_ = false;
