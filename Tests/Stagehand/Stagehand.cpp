@@ -10,7 +10,7 @@
 //   {"button": HELD}     presses the first button, or lets go of it
 //   {"mirror": YES}      shows the picture the other way round
 //   {"part": [X, Y]}     shows another part of a picture that does not fit; from 0 to 1
-//   {"listen": true}     says whether the next fifth of a second brings any sound
+//   {"listen": true}     says how loud the next fifth of a second is, from 0 to 1
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
 #include <algorithm>
 #include <chrono>
@@ -57,14 +57,14 @@ void Look(const TestShow& show, const std::string& file) {
   std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(pixels.data()), std::ssize(pixels));
 }
 
-bool Hears(speaker::HandOutput& ear, const TestShow& show) {
+float Hears(speaker::HandOutput& ear, const TestShow& show) {
   tev_scene_zadaradud_set_audio_muted(show.scene, false);
-  bool heard = false;
+  float loudest = 0;
   for (int i = 0; i < 20; ++i) {
     dispatch::mainQueue().pumpUntil([] { return false; }, std::chrono::milliseconds(10));
-    heard |= std::ranges::any_of(ear.pull(480), [](float sample) { return std::abs(sample) > 0.001f; });
+    for (const float sample : ear.pull(480)) loudest = std::max(loudest, std::abs(sample));
   }
-  return heard;
+  return loudest;
 }
 
 json StateOf(const TestShow& show) {

@@ -97,7 +97,7 @@ class Stagehand:
         return Picture(data, self.size)
 
     def hears(self):
-        """Whether the next moment brings any sound."""
+        """How loud the next moment is, from 0 to 1."""
         self.ask(listen=True)
         return self.state["heard"]
 

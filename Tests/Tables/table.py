@@ -40,7 +40,7 @@ class Table:
     def row(self, name, scene, does=(), like=None, pixels={}, by=3, sounds=None, size=(WIDTH, HEIGHT), telling=False,
             **how):
         """`like` is a scene that says so plainly, played the same way but left alone. `sounds` says whether it is heard in
-        the end. `how` goes to Stagehand.play."""
+        the end, or how loud it is then, from 0 to 1. `how` goes to Stagehand.play."""
         self.rows.append(dict(vars(), self=None))
 
     def play(self):
@@ -68,8 +68,7 @@ class Table:
                         return f"expected {colour} at {place}, saw {picture[place]}"
             picture = self.settled(row, row["scene"], row["does"], lambda picture: not differs(picture))
             if differs(picture): return f"{differs(picture)} in {picture.keep()}"
-            if row["sounds"] is not None and self.heard(row["sounds"]) != row["sounds"]:
-                return f"expected {'sound' if row['sounds'] else 'silence'}"
+            if row["sounds"] is not None and not self.heard(row["sounds"]): return f"expected to hear {row['sounds']}"
         except AssertionError as reason:
             return str(reason)
 
@@ -91,8 +90,9 @@ class Table:
             if wanted(picture) or rested > 5 or time.monotonic() > end: return picture
 
     def heard(self, wanted):
-        """What is heard once it is as wanted, or has had its time."""
-        return next((wanted for _ in range(15) if self.hand.hears() == wanted), not wanted)
+        """Whether it sounds as wanted before its time is over."""
+        def fits(loudness): return (loudness > 0.001) == wanted if isinstance(wanted, bool) else abs(loudness - wanted) < 0.01
+        return any(fits(self.hand.hears()) for _ in range(15))
 
     def frames(self, count):
         """Lets so many be drawn, unless nothing moves."""

@@ -44,6 +44,7 @@ void SceneRuntimeContext::Tick(double dt) {
   scripts->RunSceneScripts();
   sounds->FollowVisibility();
   general->CommitSceneGeneralChanges();
+  clocks->ApplyKeyframes();
 
   ApplyCameras(step);
   ApplyMaterials();
@@ -65,8 +66,6 @@ void SceneRuntimeContext::TellScriptsOfHost() {
 void SceneRuntimeContext::AdvanceClocks(double step) {
   videos->AdvanceClocks(step);
   clocks->AdvanceClocks(step);
-  cameras->AdvanceClocks(step);
-  materials->AdvanceClocks(step);
 }
 
 void SceneRuntimeContext::ApplyLayerBindings() {
@@ -76,11 +75,9 @@ void SceneRuntimeContext::ApplyLayerBindings() {
   cards->ApplyEffectFinalBindings();
   materials->ApplyMaterialConstantBindings();
   uniforms->ApplySceneUniformBindings();
-  sounds->ApplyVolumeAnimations();
 }
 
 void SceneRuntimeContext::ApplyCameras(double step) {
-  cameras->ApplySceneZoomAnimation();
   cameras->ApplyCameraShots();
   cameras->ApplyPerspectiveCameraShots(step);
   runtimeCamera->ApplyGlobalCameraPaths(step);
@@ -89,8 +86,6 @@ void SceneRuntimeContext::ApplyCameras(double step) {
 }
 
 void SceneRuntimeContext::ApplyMaterials() {
-  materials->ApplyMaterialAlphaBindings();
-  materials->ApplyMaterialColorBindings();
   materials->ApplyMaterialConstantBindings();  // again: scripts of layers may have changed them since
   cards->FollowTints();
 }
@@ -98,7 +93,7 @@ void SceneRuntimeContext::ApplyMaterials() {
 std::uint32_t SceneRuntimeContext::DescribeTimeAdvancingWork() const {
   std::uint32_t work = 0;
   if (scripts->HasScripts()) work |= kScriptsWork;
-  if (clocks->AnyRuns() || materials->AlphaAnimationRuns() || cameras->AnimationRuns() ||
+  if (clocks->AnyRuns() || cameras->AnimationRuns() ||
       (runtimeCamera->GlobalCameraPathsActive() && !cameras->ShotActive()))
     work |= kAnimationsWork;
   if (videos->AnyPlays()) work |= kVideosWork;

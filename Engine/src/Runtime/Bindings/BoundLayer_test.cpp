@@ -6,6 +6,7 @@
 
 #include "Runtime/Bindings/MaterialBindings.h"
 #include "Runtime/DynamicValue.h"
+#include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -37,7 +38,7 @@ TEST(BoundLayer, SlidersMoveAndDimItAndWithoutThemItRests) {
   scene.sceneGraph->AppendChild(group);
   group->AppendChild(node);
   RegisterNodeTransformSettings(context, node.get(), "layer", setting("place"), setting("size"), 0, false);
-  context.materials->BindMaterialAlpha(material, ResolveFloatSetting(context, setting("light"), "layer"));
+  context.layers->RegisterNodeAlpha("layer", {material}, 1, ResolveFloatSetting(context, setting("light"), "layer"));
   context.materials->BindMaterialColor("layer", {material}, ResolveVec3Setting(context, setting("tint"), "layer"),
                                        true);
   context.materials->RegisterMaterialConstant(material, "g_Speed",

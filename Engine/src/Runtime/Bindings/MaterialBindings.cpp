@@ -10,7 +10,6 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 #include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/NodeVec3Animation.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Scene/SceneMaterial.h"
 
@@ -121,46 +120,10 @@ void MaterialBindings::ForgetMaterials(const std::unordered_set<const SceneMater
     return !material || gone.contains(material.get());
   };
   std::erase_if(materialConstantBindings_, [&](const auto& binding) { return isGone(binding.material); });
-  std::erase_if(materialAlphaBindings_, [&](const auto& binding) { return isGone(binding.material); });
-  std::erase_if(materialColorBindings_,
-                [&](const auto& binding) { return std::ranges::all_of(binding.materials, isGone); });
 }
 
 void MaterialBindings::ForgetValues(const std::unordered_set<const DynamicValue*>& gone) {
   std::erase_if(materialConstantBindings_, [&](const auto& binding) { return gone.contains(binding.value); });
-}
-
-void MaterialBindings::RegisterMaterialAlphaAnimation(Material material,
-                                                      std::shared_ptr<ScalarAnimationPlayback> playback) {
-  if (!material || !playback) return;
-  ApplyMaterialAlpha(*material, playback->Value());
-  const bool first = std::ranges::find(materialAlphaBindings_, playback, &MaterialAlphaBinding::playback) ==
-                     materialAlphaBindings_.end();
-  materialAlphaBindings_.push_back({material, playback, playback->frame, first});
-}
-
-void MaterialBindings::ForgetAlphaAnimation(const SceneMaterial& material) {
-  for (MaterialAlphaBinding& binding : materialAlphaBindings_)
-    if (binding.material.lock().get() == &material) binding.material.reset();
-  // The one that moves the playback stays, for the others.
-  std::erase_if(materialAlphaBindings_,
-                [](const auto& binding) { return binding.material.expired() && !binding.advances; });
-}
-
-void MaterialBindings::ApplyMaterialAlphaBindings() {
-  for (MaterialAlphaBinding& binding : materialAlphaBindings_) {
-    if (binding.playback->frame == binding.playbackFrame) continue;
-    binding.playbackFrame = binding.playback->frame;
-    if (const std::shared_ptr<SceneMaterial> material = binding.material.lock())
-      ApplyMaterialAlpha(*material, binding.playback->Value());
-  }
-}
-
-void MaterialBindings::BindMaterialAlpha(Material material, Value value) {
-  if (!material) return;
-  context_.values->RegisterDynamicValueListener(
-      std::move(value),
-      [material = std::move(material)](const DynamicValue& v) { ApplyMaterialAlpha(*material, v.getFloat()); }, true);
 }
 
 void MaterialBindings::BindMaterialColor(std::string layer, Materials materials, Value value, bool callNow) {
@@ -191,39 +154,6 @@ void MaterialBindings::BindMaterialBrightness(Materials materials, Value value) 
       true);
 }
 
-void MaterialBindings::RegisterMaterialColorAnimation(Materials materials,
-                                                      std::shared_ptr<const NodeVec3Animation> animation) {
-  if (materials.empty() || !animation) return;
-  MaterialColorBinding& binding = materialColorBindings_.emplace_back();
-  binding.materials.assign(materials.begin(), materials.end());
-  binding.animation = std::move(animation);
-  ApplyMaterialColorAnimation(binding);
-}
-
-void MaterialBindings::ApplyMaterialColorAnimation(MaterialColorBinding& binding) {
-  const ScalarAnimationPlayback* const clock = binding.animation->clock.get();
-  if (!clock || clock->frame == binding.animationFrame) return;
-  binding.animationFrame = clock->frame;
-  const Vector3f colour = binding.animation->Value();
-  for (const std::weak_ptr<SceneMaterial>& held : binding.materials)
-    if (const std::shared_ptr<SceneMaterial> material = held.lock()) ApplyMaterialColor(*material, colour);
-}
-
-void MaterialBindings::ApplyMaterialColorBindings() {
-  for (MaterialColorBinding& binding : materialColorBindings_) ApplyMaterialColorAnimation(binding);
-}
-
-void MaterialBindings::AdvanceClocks(double dt) {
-  for (MaterialAlphaBinding& binding : materialAlphaBindings_)
-    if (binding.advances) context_.clocks->AdvanceUnlessRegistered(*binding.playback, dt);
-}
-
-bool MaterialBindings::AlphaAnimationRuns() const {
-  return std::ranges::any_of(materialAlphaBindings_, [](const MaterialAlphaBinding& binding) {
-    return SettingClocks::Runs(*binding.playback);
-  });
-}
-
 bool MaterialBindings::ConstantsChangeByThemselves() const {
   return std::ranges::any_of(materialConstantBindings_, [](const MaterialConstantBinding& binding) {
     return binding.scripted ||
@@ -237,14 +167,8 @@ void MaterialBindings::SaveLayer(std::string_view layer, LayerRestorers& restore
   SaveRecord(layerColorValues_, layer, restorers);
 }
 
-MaterialBindings::Counts MaterialBindings::BindingCounts() const {
-  return {materialConstantBindings_.size(), materialAlphaBindings_.size(), materialColorBindings_.size()};
-}
-
-void MaterialBindings::TrimBindings(const Counts& counts) {
-  while (materialConstantBindings_.size() > counts.constants) materialConstantBindings_.pop_back();
-  while (materialAlphaBindings_.size() > counts.alphas) materialAlphaBindings_.pop_back();
-  while (materialColorBindings_.size() > counts.colours) materialColorBindings_.pop_back();
+void MaterialBindings::TrimConstants(std::size_t count) {
+  while (materialConstantBindings_.size() > count) materialConstantBindings_.pop_back();
 }
 
 }  // namespace zadaradud

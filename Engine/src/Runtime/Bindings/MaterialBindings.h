@@ -20,7 +20,6 @@ namespace zadaradud {
 
 class DynamicValue;
 class SceneRuntimeContext;
-struct NodeVec3Animation;
 struct SceneMaterial;
 
 // The curves of an animated constant, one per component.
@@ -40,16 +39,10 @@ class MaterialBindings {
 
   void RegisterMaterialConstant(Material material, std::string constant, Value value,
                                 std::shared_ptr<const MaterialConstantAnimation> animation);
-  void RegisterMaterialAlphaAnimation(Material material, std::shared_ptr<ScalarAnimationPlayback> playback);
-  void ForgetAlphaAnimation(const SceneMaterial& material);
-  void RegisterMaterialColorAnimation(Materials materials, std::shared_ptr<const NodeVec3Animation> animation);
-  void BindMaterialAlpha(Material material, Value value);
   void BindMaterialColor(std::string layer, Materials materials, Value value, bool callNow);
   void BindMaterialBrightness(Materials materials, Value value);
   DynamicValue* LayerColorValue(std::string_view layer) const;  // what BindMaterialColor bound last; null for none
 
-  void AdvanceClocks(double dt);
-  bool AlphaAnimationRuns() const;
   bool ConstantsChangeByThemselves() const;  // by an animation or a script
   // Each of the copies follows what the original in its place follows.
   void CopyMaterialConstants(const Materials& originals, const Materials& copies);
@@ -61,17 +54,12 @@ class MaterialBindings {
 
   // A bound constant is written again whenever somebody else changed it.
   void ApplyMaterialConstantBindings();
-  void ApplyMaterialAlphaBindings();
-  void ApplyMaterialColorBindings();
 
   // For LayerRegistration.
   void ForgetLayer(std::string_view layer);
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
-  struct Counts {
-    std::size_t constants, alphas, colours;
-  };
-  Counts BindingCounts() const;
-  void TrimBindings(const Counts& counts);
+  std::size_t ConstantCount() const { return materialConstantBindings_.size(); }
+  void TrimConstants(std::size_t count);
 
  private:
   static constexpr double kNoFrame = std::numeric_limits<double>::quiet_NaN();  // differs from every frame
@@ -86,25 +74,11 @@ class MaterialBindings {
     double animationFrame = kNoFrame;
     ShaderValue cache;  // what the material should have; empty until it is first worked out
   };
-  struct MaterialAlphaBinding {
-    std::weak_ptr<SceneMaterial> material;
-    std::shared_ptr<ScalarAnimationPlayback> playback;
-    double playbackFrame;
-    bool advances;  // the first of those that share the playback moves it
-  };
-  struct MaterialColorBinding {
-    std::vector<std::weak_ptr<SceneMaterial>> materials;
-    std::shared_ptr<const NodeVec3Animation> animation;
-    double animationFrame = kNoFrame;
-  };
 
   static void SyncMaterialConstant(MaterialConstantBinding& binding, SceneMaterial& material);
-  static void ApplyMaterialColorAnimation(MaterialColorBinding& binding);
 
   SceneRuntimeContext& context_;
   std::vector<MaterialConstantBinding> materialConstantBindings_;
-  std::vector<MaterialAlphaBinding> materialAlphaBindings_;
-  std::vector<MaterialColorBinding> materialColorBindings_;
   StringMap<DynamicValue*> layerColorValues_;
 };
 

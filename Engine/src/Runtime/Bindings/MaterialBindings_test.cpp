@@ -4,8 +4,9 @@
 
 #include "Runtime/Bindings/MaterialTint.h"
 #include "Runtime/DynamicValue.h"
+#include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/NodeVec3Animation.h"
+#include "Runtime/Settings/SettingClocks.h"
 #include "Scene/SceneMaterial.h"
 
 namespace zadaradud {
@@ -57,31 +58,16 @@ TEST_F(MaterialBindingsTest, ABoundConstantWinsOverWhoeverElseWritesIt) {
   EXPECT_EQ(material->constants["g_Size"], ShaderValue(9));
 }
 
-TEST_F(MaterialBindingsTest, AnimationsMoveTogetherWhenTheyShareAPlayback) {
-  const auto other = std::make_shared<SceneMaterial>();
-  const auto playback = std::make_shared<ScalarAnimationPlayback>(Ramp());
-  bindings.RegisterMaterialAlphaAnimation(material, playback);
-  bindings.RegisterMaterialAlphaAnimation(other, playback);
-
+TEST_F(MaterialBindingsTest, AnAnimatedConstantHasACurvePerComponent) {
   auto constant = std::make_shared<MaterialConstantAnimation>();
-  constant->clock = playback;
+  constant->clock = context.clocks->RegisterScalarAnimation("layer", Ramp());
   constant->curves = {Ramp(), Ramp()};
   constant->curves[1].fps = 0;
   constant->count = 2;
   bindings.RegisterMaterialConstant(material, "g_Wave", std::make_unique<DynamicValue>(), constant);
-
-  auto colour = std::make_shared<NodeVec3Animation>();
-  colour->clock = playback;
-  colour->lanes[0] = Ramp();
-  bindings.RegisterMaterialColorAnimation({material, nullptr}, colour);
-
-  EXPECT_TRUE(bindings.AlphaAnimationRuns());
   EXPECT_TRUE(bindings.ConstantsChangeByThemselves());
   context.Tick(0.5);
-  EXPECT_EQ(playback->frame, 5);
-  EXPECT_EQ(other->constants["g_UserAlpha"], ShaderValue(playback->Value()));
-  EXPECT_EQ(material->constants["g_Wave"], (ShaderValue{playback->Value(), 0}));
-  EXPECT_EQ(material->constants["g_Color4"], (ShaderValue{playback->Value(), 0, 0, playback->Value()}));
+  EXPECT_EQ(material->constants["g_Wave"], (ShaderValue{5, 0}));
 }
 
 TEST_F(MaterialBindingsTest, TintBrightnessAndAlphaKeepEachOther) {
@@ -99,7 +85,7 @@ TEST_F(MaterialBindingsTest, TintBrightnessAndAlphaKeepEachOther) {
   EXPECT_FALSE(material->constants.contains("g_Alpha"));
   material->ownUserAlpha = true;
   material->constants["g_Alpha"] = 1;
-  bindings.BindMaterialAlpha(material, std::make_unique<DynamicValue>(0.25f));
+  context.layers->RegisterNodeAlpha("layer", {material}, 1, std::make_unique<DynamicValue>(0.25f));
   EXPECT_EQ(material->constants["g_Color4"], (ShaderValue{2, 2, 2, 0.25f}));
   EXPECT_EQ(material->constants["g_Alpha"], ShaderValue(0.25f));
   EXPECT_FALSE(material->constants.contains("g_UserAlpha"));

@@ -11,7 +11,6 @@
 #include "Runtime/GeneralSettings.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/SettingClocks.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
@@ -25,17 +24,6 @@ void CameraBindings::RegisterSceneZoom(Value value) {
   context_.general->AliasSceneGeneralDriver("zoom", value.get());
   context_.values->RegisterDynamicValueListener(
       std::move(value), [this](const DynamicValue& v) { ApplySceneZoom(v.getFloat()); }, true);
-}
-
-void CameraBindings::RegisterSceneZoomAnimation(std::shared_ptr<ScalarAnimationPlayback> playback) {
-  zoomAnimation_ = std::move(playback);
-  if (zoomAnimation_) ApplySceneZoom(zoomAnimation_->Value());
-}
-
-void CameraBindings::ApplySceneZoomAnimation() {
-  if (!zoomAnimation_ || zoomAnimation_->frame == lastZoomFrame_) return;
-  lastZoomFrame_ = zoomAnimation_->frame;
-  ApplySceneZoom(zoomAnimation_->Value());
 }
 
 void CameraBindings::ApplySceneZoom(double zoom) {
@@ -108,14 +96,7 @@ void CameraBindings::RegisterSceneClearColor(Value value) {
       true);
 }
 
-void CameraBindings::AdvanceClocks(double dt) {
-  if (zoomAnimation_) context_.clocks->AdvanceUnlessRegistered(*zoomAnimation_, dt);
-  for (const CameraShotBinding& shot : cameraShots_)
-    if (shot.timeline.clock) context_.clocks->AdvanceUnlessRegistered(*shot.timeline.clock, dt);
-}
-
 bool CameraBindings::AnimationRuns() const {
-  if (zoomAnimation_ && SettingClocks::Runs(*zoomAnimation_)) return true;
   if (shake_ && shake_->enabled && shake_->amplitude != 0 && shake_->speed != 0) return true;
   return std::ranges::any_of(perspectiveCameraGroups_, [](const PerspectiveCameraGroup& group) {
     const PerspectiveCameraShot* const shot = group.VisibleShot();

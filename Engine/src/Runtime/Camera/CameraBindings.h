@@ -3,13 +3,11 @@
 
 #include <array>
 #include <cstdint>
-#include <limits>
 #include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
 
-#include "Runtime/Settings/ScalarAnimation.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -20,15 +18,6 @@ class SceneCamera;
 class SceneNode;
 class SceneRuntimeContext;
 
-// How a camera object of a flat scene moves.
-struct CameraShotTimeline {
-  std::shared_ptr<ScalarAnimationPlayback> clock;
-  std::optional<ScalarAnimation> zoom;
-  std::array<std::optional<ScalarAnimation>, 3> origin;
-  bool relative = false;  // the curves are added to the base
-  Vector3f baseOrigin;
-};
-
 class CameraBindings {
  public:
   using Value = std::unique_ptr<DynamicValue>;
@@ -37,13 +26,11 @@ class CameraBindings {
   ~CameraBindings();
 
   void RegisterSceneZoom(Value value);
-  void RegisterSceneZoomAnimation(std::shared_ptr<ScalarAnimationPlayback> playback);
   void ApplySceneZoom(double zoom);
-  void ApplySceneZoomAnimation();
 
   // A shot takes over the view while its node shows; the last one registered wins.
   // originDriven: a setting or a script moves the origin, so the view keeps to the canvas until the first frame.
-  void RegisterCameraShot(SceneNode* node, Value zoom, CameraShotTimeline timeline, bool originDriven);
+  void RegisterCameraShot(SceneNode* node, Value zoom, bool originDriven);
   void ApplyCameraShots();
   void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
@@ -71,14 +58,12 @@ class CameraBindings {
   void ApplyCameraShake();
   void RegisterSceneClearColor(Value value);
 
-  void AdvanceClocks(double dt);
-  bool AnimationRuns() const;  // of the zoom, a flight or the shake
+  bool AnimationRuns() const;  // of a flight or the shake
 
  private:
   struct CameraShotBinding {
     SceneNode* node;  // null once it is destroyed
     DynamicValue* zoomValue;
-    CameraShotTimeline timeline;
     bool skipOffsetOnce;
   };
   struct PerspectiveCameraShot {
@@ -105,8 +90,6 @@ class CameraBindings {
   void FrameShots();
 
   SceneRuntimeContext& context_;
-  std::shared_ptr<ScalarAnimationPlayback> zoomAnimation_;
-  double lastZoomFrame_ = std::numeric_limits<double>::quiet_NaN();
   std::vector<CameraShotBinding> cameraShots_;
   bool cameraShotActive_ = false;
   std::optional<Framing> framing_;  // in force; none when somebody else moved the camera

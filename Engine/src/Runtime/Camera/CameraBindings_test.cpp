@@ -61,12 +61,6 @@ TEST_F(CameraBindingsTest, TheZoomNarrowsTheViewOfTheSceneAndOfLinkedCameras) {
     zoom.update(value);
     EXPECT_EQ(global->projection.width, width) << value;
   }
-
-  cameras.RegisterSceneZoomAnimation(std::make_shared<ScalarAnimationPlayback>(
-      ScalarAnimation{.fps = 10, .keyframes = {{0, 2, {}, {}}, {10, 4, {}, {}}}}));
-  EXPECT_TRUE(cameras.AnimationRuns());
-  context.Tick(1);
-  EXPECT_EQ(global->projection.width, 480);
 }
 
 TEST_F(CameraBindingsTest, TheLastVisibleShotHasTheView) {
@@ -74,22 +68,15 @@ TEST_F(CameraBindingsTest, TheLastVisibleShotHasTheView) {
   const auto second = std::make_shared<SceneNode>("second", Vector3f{-30, 5, 0});
   const auto group = std::make_shared<SceneNode>("group");
   group->AppendChild(second);
-  cameras.RegisterCameraShot(first.get(), Live(2.0f), {}, true);
+  cameras.RegisterCameraShot(first.get(), Live(2.0f), true);
   EXPECT_EQ(global->projection.zoom, 2);
   EXPECT_EQ(Offset(), (Vector2f{}));  // its origin is not known before the first frame
   context.Tick(0.1);
   EXPECT_EQ(Offset(), (Vector2f{10, 20}));
 
-  CameraShotTimeline timeline;
-  timeline.clock = std::make_shared<ScalarAnimationPlayback>(
-      ScalarAnimation{.fps = 10, .length = 100, .keyframes = {{0, 0, {}, {}}}});
-  timeline.origin[0] = ScalarAnimation{.fps = 10, .keyframes = {{0, 0, {}, {}}, {10, 10, {}, {}}}};
-  timeline.relative = true;
-  timeline.baseOrigin = {-30, 5, 0};
-  cameras.RegisterCameraShot(second.get(), Live(3.0f), timeline, false);
-  context.Tick(1);
+  cameras.RegisterCameraShot(second.get(), Live(3.0f), false);
   EXPECT_EQ(global->projection.zoom, 3);
-  EXPECT_EQ(Offset(), (Vector2f{-20, 5}));
+  EXPECT_EQ(Offset(), (Vector2f{-30, 5}));
 
   group->visible = false;
   context.Tick(0.1);
@@ -106,7 +93,7 @@ TEST_F(CameraBindingsTest, ADestroyedShotGivesTheViewBack) {
   auto layer = std::make_shared<SceneNode>("layer");
   layer->AppendChild(node);
   SceneCamera flying;
-  cameras.RegisterCameraShot(node.get(), Live(2.0f), {}, false);
+  cameras.RegisterCameraShot(node.get(), Live(2.0f), false);
   cameras.RegisterPerspectiveCameraShot(node, &flying, 60, nullptr);
   EXPECT_TRUE(cameras.IsCameraLayer("shot"));
   EXPECT_EQ(scene.mainCamera, &flying);

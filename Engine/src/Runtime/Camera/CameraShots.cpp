@@ -15,23 +15,9 @@
 
 namespace zadaradud {
 
-namespace {
-
-void MoveAlong(const CameraShotTimeline& timeline, SceneNode& node) {
-  const auto& curves = timeline.origin;
-  if (!timeline.clock || std::ranges::none_of(curves, [](const auto& curve) { return curve.has_value(); })) return;
-  Vector3f origin = timeline.baseOrigin;
-  for (std::size_t axis = 0; axis < curves.size(); ++axis)
-    if (curves[axis])
-      origin[axis] = curves[axis]->EvaluateFrame(timeline.clock->frame) + (timeline.relative ? origin[axis] : 0);
-  node.SetTranslate(origin);
-}
-
-}  // namespace
-
-void CameraBindings::RegisterCameraShot(SceneNode* node, Value zoom, CameraShotTimeline timeline, bool originDriven) {
+void CameraBindings::RegisterCameraShot(SceneNode* node, Value zoom, bool originDriven) {
   if (!node || !zoom) return;
-  cameraShots_.push_back({node, context_.values->Own(std::move(zoom)), std::move(timeline), originDriven});
+  cameraShots_.push_back({node, context_.values->Own(std::move(zoom)), originDriven});
   FrameShots();
 }
 
@@ -46,14 +32,10 @@ void CameraBindings::FrameShots() {
 
   Framing framing;
   for (const CameraShotBinding& shot : cameraShots_) {
-    if (!shot.node) continue;
-    const CameraShotTimeline& timeline = shot.timeline;
-    MoveAlong(timeline, *shot.node);
-    if (!shot.node->VisibleInTree()) continue;
+    if (!shot.node || !shot.node->VisibleInTree()) continue;
     cameraShotActive_ = true;
     const Vector3f& place = shot.node->Translate();
-    framing.zoom = timeline.clock && timeline.zoom ? timeline.zoom->EvaluateFrame(timeline.clock->frame)
-                                                   : shot.zoomValue->getFloat();
+    framing.zoom = shot.zoomValue->getFloat();
     framing.offset = shot.skipOffsetOnce ? Vector2f{} : Vector2f{place.x(), place.y()};
   }
 

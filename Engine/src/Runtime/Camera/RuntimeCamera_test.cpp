@@ -79,7 +79,7 @@ TEST_F(RuntimeCameraTest, AFlightWaitsWhileACameraObjectHasTheView) {
   EXPECT_EQ(global->projection.zoom, 2);
 
   const auto shot = std::make_shared<SceneNode>("shot", Vector3f{-20, 0, 0});
-  context.cameras->RegisterCameraShot(shot.get(), std::make_unique<DynamicValue>(4.0f), {}, false);
+  context.cameras->RegisterCameraShot(shot.get(), std::make_unique<DynamicValue>(4.0f), false);
   context.Tick(5);
   EXPECT_EQ(Beside(), -20);
   EXPECT_EQ(global->projection.zoom, 4);

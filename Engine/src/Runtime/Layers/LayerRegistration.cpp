@@ -97,11 +97,7 @@ std::size_t LayerRegistration::RuntimeListLength(RuntimeList list) const {
     case RuntimeList::SceneScripts:
       return context_.scripts->SceneScriptSlots();
     case RuntimeList::MaterialConstants:
-      return context_.materials->BindingCounts().constants;
-    case RuntimeList::MaterialAlphaAnimations:
-      return context_.materials->BindingCounts().alphas;
-    case RuntimeList::MaterialColorAnimations:
-      return context_.materials->BindingCounts().colours;
+      return context_.materials->ConstantCount();
     case RuntimeList::ScalarAnimations:
       return context_.clocks->AnimationCount();
     case RuntimeList::OwnedValues:
@@ -114,8 +110,7 @@ void LayerRegistration::TrimRuntimeLists(const RuntimeListLengths& lengths) {
   const auto of = [&](RuntimeList list) { return lengths[static_cast<std::size_t>(list)]; };
   context_.values->TrimListeners(of(RuntimeList::ValueListeners));
   context_.scripts->TrimScriptsTo(of(RuntimeList::ScriptedValues), of(RuntimeList::SceneScripts));
-  context_.materials->TrimBindings({of(RuntimeList::MaterialConstants), of(RuntimeList::MaterialAlphaAnimations),
-                                    of(RuntimeList::MaterialColorAnimations)});
+  context_.materials->TrimConstants(of(RuntimeList::MaterialConstants));
   context_.clocks->TrimAnimations(of(RuntimeList::ScalarAnimations));
   context_.values->TrimValues(of(RuntimeList::OwnedValues), [this](const DynamicValue* value) {
     context_.properties->ForgetValue(value);

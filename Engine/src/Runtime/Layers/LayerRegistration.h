@@ -20,12 +20,10 @@ enum class RuntimeList {
   ScriptedValues,
   SceneScripts,
   MaterialConstants,
-  MaterialAlphaAnimations,
-  MaterialColorAnimations,
   ScalarAnimations,
   OwnedValues,
 };
-using RuntimeListLengths = std::array<std::size_t, 8>;
+using RuntimeListLengths = std::array<std::size_t, 6>;
 
 class LayerRegistration {
  public:

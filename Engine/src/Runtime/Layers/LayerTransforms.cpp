@@ -227,50 +227,43 @@ bool LayerTransforms::SetNodeColor(std::string_view name, const Vector3f& colour
   return true;
 }
 
+void LayerTransforms::NodeAlphaBinding::Apply(float newAlpha) {
+  alpha = newAlpha;
+  for (const std::shared_ptr<SceneMaterial>& material : materials)
+    if (material) ApplyMaterialAlpha(*material, alpha);
+}
+
 void LayerTransforms::RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials,
-                                        std::optional<float> alpha) {
-  if (!name.empty() && !materials.empty()) nodeAlphaBindings_[std::move(name)] = {std::move(materials), alpha};
-}
-
-void LayerTransforms::RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha) {
-  if (material) RegisterNodeAlpha(std::move(name), std::vector{std::move(material)}, alpha);
-}
-
-void LayerTransforms::BindNodeAlpha(std::string name, std::unique_ptr<DynamicValue> value,
-                                    std::function<void(float)> apply) {
-  nodeAlphaValues_[std::move(name)] = value.get();
+                                        float alpha, std::unique_ptr<DynamicValue> value) {
+  if (name.empty() || materials.empty()) return;
+  const auto binding = std::make_shared<NodeAlphaBinding>(std::move(materials), alpha, value.get());
+  nodeAlphaBindings_[std::move(name)] = binding;
   context_.values->RegisterDynamicValueListener(
-      std::move(value), [apply = std::move(apply)](const DynamicValue& alpha) { apply(alpha.getFloat()); }, true);
+      std::move(value), [binding](const DynamicValue& now) { binding->Apply(now.getFloat()); }, true);
 }
 
 void LayerTransforms::SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material,
                                           bool follows) {
-  NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
+  const auto* const binding = Find(nodeAlphaBindings_, name);
   if (!binding) return;
-  std::erase(binding->materials, material);
-  if (follows) binding->materials.push_back(material);
+  std::erase((*binding)->materials, material);
+  if (!follows) return;
+  (*binding)->materials.push_back(material);
+  ApplyMaterialAlpha(*material, (*binding)->alpha);
 }
 
 std::optional<float> LayerTransforms::NodeAlpha(std::string_view name) const {
-  if (DynamicValue* const* const bound = Find(nodeAlphaValues_, name)) return (*bound)->getFloat();
-  const NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
-  if (!binding || binding->alpha) return binding ? binding->alpha : std::nullopt;
-  const SceneMaterial* const material = binding->materials.empty() ? nullptr : binding->materials[0].get();
-  const ShaderValue* const shown = material ? Find(material->constants, "g_Alpha") : nullptr;
-  return shown ? (*shown)[0] : 1;
+  const auto* const binding = Find(nodeAlphaBindings_, name);
+  return binding ? std::optional((*binding)->alpha) : std::nullopt;
 }
 
 bool LayerTransforms::SetNodeAlpha(std::string_view name, float alpha) {
-  if (DynamicValue* const* const bound = Find(nodeAlphaValues_, name)) {
-    (*bound)->update(alpha);
-    return true;
-  }
-  NodeAlphaBinding* const binding = Find(nodeAlphaBindings_, name);
+  const auto* const binding = Find(nodeAlphaBindings_, name);
   if (!binding) return false;
-  if (binding->alpha == alpha) return true;
-  if (binding->alpha) binding->alpha = alpha;
-  for (const std::shared_ptr<SceneMaterial>& material : binding->materials)
-    if (material) ApplyMaterialAlpha(*material, alpha);
+  if (DynamicValue* const value = (*binding)->value)
+    value->update(alpha);
+  else if ((*binding)->alpha != alpha)
+    (*binding)->Apply(alpha);
   return true;
 }
 
@@ -317,12 +310,11 @@ bool LayerTransforms::SetNodeParallaxDepth(std::string_view name, const Vector2f
 
 void LayerTransforms::ForgetLayer(std::string_view layer) {
   Erase(nodeAlphaBindings_, layer);
-  Erase(nodeAlphaValues_, layer);
   Erase(nodeHitMasks_, layer);
 }
 
 void LayerTransforms::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
-  SaveRecord(nodeAlphaValues_, layer, restorers);
+  SaveRecord(nodeAlphaBindings_, layer, restorers);
   SaveRecord(nodeHitMasks_, layer, restorers);
 }
 

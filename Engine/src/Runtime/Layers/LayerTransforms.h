@@ -50,12 +50,9 @@ class LayerTransforms {
 
   Vector3f NodeColor(std::string_view name) const;
   bool SetNodeColor(std::string_view name, const Vector3f& colour);
-  // Without an alpha, keyframes change it.
-  void RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials,
-                         std::optional<float> alpha);
-  void RegisterNodeAlpha(std::string name, std::shared_ptr<SceneMaterial> material, float alpha);
-  // For an alpha that a user property or a script drives: gives it to `apply` now and after each change.
-  void BindNodeAlpha(std::string name, std::unique_ptr<DynamicValue> value, std::function<void(float)> apply);
+  // The materials follow the layer's alpha, which follows the value, if there is one.
+  void RegisterNodeAlpha(std::string name, std::vector<std::shared_ptr<SceneMaterial>> materials, float alpha,
+                         std::unique_ptr<DynamicValue> value = nullptr);
   void SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material, bool follows);
   std::optional<float> NodeAlpha(std::string_view name) const;
   bool SetNodeAlpha(std::string_view name, float alpha);
@@ -72,13 +69,15 @@ class LayerTransforms {
 
  private:
   struct NodeAlphaBinding {
-    std::vector<std::shared_ptr<SceneMaterial>> materials;  // they follow the alpha
-    std::optional<float> alpha;
+    void Apply(float newAlpha);
+
+    std::vector<std::shared_ptr<SceneMaterial>> materials;
+    float alpha;
+    DynamicValue* value;  // of the context's values; may be null
   };
 
   SceneRuntimeContext& context_;
-  StringMap<NodeAlphaBinding> nodeAlphaBindings_;
-  StringMap<DynamicValue*> nodeAlphaValues_;  // of the context's values
+  StringMap<std::shared_ptr<NodeAlphaBinding>> nodeAlphaBindings_;
   StringMap<NodeHitMask> nodeHitMasks_;
 };
 

@@ -7,7 +7,6 @@
 #include "Runtime/Layers/IsInside.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/ScalarAnimation.h"
 #include "Scene/Scene.h"
 
 namespace zadaradud {
@@ -58,7 +57,6 @@ std::optional<std::vector<double>> LightLayers::NodeLightMember(std::string_view
   const LightLayerBinding* const binding = Find(lightLayers_, name);
   if (!binding) return std::nullopt;
   SceneLight& light = *binding->light;
-  if (member == "intensity" && light.intensityAnimation) return std::vector<double>{light.intensityAnimation->Value()};
   const Member found = FindMember(light, member);
   if (found.vector) return std::vector<double>(std::begin(found.vector->data), std::end(found.vector->data));
   if (found.number) return std::vector<double>{*found.number};
@@ -79,7 +77,6 @@ bool LightLayers::SetNodeLightMember(std::string_view name, std::string_view mem
     *found.vector = {first, values.size() > 1 ? static_cast<float>(values[1]) : first,
                      values.size() > 2 ? static_cast<float>(values[2]) : first};
   } else if (found.number) {
-    if (found.number == &light.intensity) light.intensityAnimation = nullptr;
     *found.number = first;
   } else if (found.flag) {
     const std::uint32_t flags = values[0] != 0 ? light.flags | found.flag : light.flags & ~std::uint32_t{found.flag};

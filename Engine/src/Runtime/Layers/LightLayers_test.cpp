@@ -61,13 +61,6 @@ TEST_F(LightLayersTest, TakesNumbersFlagsAndVectorsAndTellsWhatMustBePlannedAnew
   EXPECT_EQ(lights.NodeLightMember("light", "unknown"), std::nullopt);
 }
 
-TEST_F(LightLayersTest, AWrittenIntensityEndsItsAnimation) {
-  light->intensityAnimation = std::make_shared<ScalarAnimationPlayback>(ScalarAnimation{.baseValue = 3});
-  EXPECT_EQ(lights.NodeLightMember("light", "intensity"), std::vector<double>{3});
-  lights.SetNodeLightMember("light", "intensity", std::vector<double>{5});
-  EXPECT_EQ(lights.NodeLightMember("light", "intensity"), std::vector<double>{5});
-}
-
 TEST_F(LightLayersTest, KeepsTheWordOfItsKind) {
   EXPECT_TRUE(lights.SetNodeLightKind("light", "LSPOT"));
   EXPECT_EQ(light->kind, LightKind::None);

@@ -6,6 +6,7 @@
 
 #include "Runtime/Bindings/MaterialTint.h"
 #include "Runtime/Bindings/SceneUniforms.h"
+#include "Runtime/DynamicValue.h"
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/LayerNames.h"

@@ -6,6 +6,7 @@
 
 #include "Runtime/Bindings/MaterialBindings.h"
 #include "Runtime/Bindings/SceneUniforms.h"
+#include "Runtime/DynamicValue.h"
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/DrawnNodes.h"
 #include "Runtime/Layers/LayerRegistration.h"

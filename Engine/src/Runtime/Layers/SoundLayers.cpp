@@ -8,7 +8,6 @@
 #include "Audio/WPSoundStream.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/ScalarAnimation.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -35,39 +34,25 @@ bool* FlagOf(WPSoundStream& stream, std::string_view member) {
 void SoundLayers::RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream) {
   if (name.empty() || !stream) return;
   stream->SetShown(false);
-  layers_[std::move(name)] = {stream};
-}
-
-void SoundLayers::AnimateVolume(std::string_view name, std::shared_ptr<const ScalarAnimationPlayback> curve) {
-  Layer* const layer = Find(layers_, name);
-  if (!layer) return;
-  layer->volume = std::move(curve);
-  layer->volumeFrame = layer->volume->frame;
-  SetSoundLayerVolume(name, layer->volume->Value());
-}
-
-void SoundLayers::ApplyVolumeAnimations() {
-  for (auto& [name, layer] : layers_)
-    if (layer.volume && std::exchange(layer.volumeFrame, layer.volume->frame) != layer.volume->frame)
-      Call(layer.stream.lock(), &WPSoundStream::SetVolume, layer.volume->Value());
+  layers_[std::move(name)] = stream;
 }
 
 void SoundLayers::FollowVisibility() {
-  for (const auto& [name, layer] : layers_) {
+  for (const auto& [name, stream] : layers_) {
     const SceneNode* const node = context_.nodes->FindNode(name);
-    Call(layer.stream.lock(), &WPSoundStream::SetShown, !node || node->VisibleInTree());
+    Call(stream.lock(), &WPSoundStream::SetShown, !node || node->VisibleInTree());
   }
 }
 
 std::shared_ptr<WPSoundStream> SoundLayers::Stream(std::string_view name) const {
-  const Layer* const layer = Find(layers_, name);
-  return layer ? layer->stream.lock() : nullptr;
+  const std::weak_ptr<WPSoundStream>* const stream = Find(layers_, name);
+  return stream ? stream->lock() : nullptr;
 }
 
 bool SoundLayers::HasSoundLayer(std::string_view name) const { return Stream(name) != nullptr; }
 
 bool SoundLayers::HasStream() const {
-  return std::ranges::any_of(layers_, [](const auto& layer) { return !layer.second.stream.expired(); });
+  return std::ranges::any_of(layers_, [](const auto& layer) { return !layer.second.expired(); });
 }
 
 bool SoundLayers::PlaySoundLayer(std::string_view name) { return Call(Stream(name), &WPSoundStream::Play); }

@@ -11,7 +11,6 @@
 
 namespace zadaradud {
 
-class ScalarAnimationPlayback;
 class SceneRuntimeContext;
 class WPSoundStream;
 
@@ -21,9 +20,7 @@ class SoundLayers {
 
   // Silent until FollowVisibility has asked whether the layer shows.
   void RegisterSoundLayer(std::string name, std::shared_ptr<WPSoundStream> stream);
-  void AnimateVolume(std::string_view name, std::shared_ptr<const ScalarAnimationPlayback> curve);
-  void ApplyVolumeAnimations();  // once per frame, after the clocks moved
-  void FollowVisibility();       // once all layers are there, and in every frame after what shows and hides them
+  void FollowVisibility();  // once all layers are there, and in every frame after what shows and hides them
 
   bool HasSoundLayer(std::string_view name) const;
   bool HasStream() const;  // of any layer
@@ -45,16 +42,10 @@ class SoundLayers {
   void SaveLayer(std::string_view layer, LayerRestorers& restorers);
 
  private:
-  struct Layer {
-    std::weak_ptr<WPSoundStream> stream;
-    std::shared_ptr<const ScalarAnimationPlayback> volume;  // null for none
-    double volumeFrame = 0;
-  };
-
   std::shared_ptr<WPSoundStream> Stream(std::string_view name) const;
 
   SceneRuntimeContext& context_;
-  StringMap<Layer> layers_;
+  StringMap<std::weak_ptr<WPSoundStream>> layers_;
 };
 
 }  // namespace zadaradud

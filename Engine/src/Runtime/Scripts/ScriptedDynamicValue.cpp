@@ -81,11 +81,12 @@ void ScriptedDynamicValue::reevaluate() {
 
   const Call call(*this);
   const std::unique_ptr<DynamicValue> result = program_->Evaluate(context_.input->hostContext(), *this);
-  if (!program_->ProducesValues() || !result) return;
-  if (call.writtenText() && !program_->UpdateReturnedValue())
-    update(*call.writtenText());
-  else
+  if (!program_->ProducesValues()) return;
+  // Without an answer, what the script wrote itself stays.
+  if (result && program_->UpdateReturnedValue())
     update(*result);
+  else if (call.writtenText())
+    update(*call.writtenText());
 }
 
 }  // namespace zadaradud

@@ -39,7 +39,7 @@ class ScriptedDynamicValue : public DynamicValue {
   bool Initialised() const;  // true without a program too: nothing is left to start
   void RunInit();            // once, and before the first evaluation; gives the value that the script starts with
   void RunUserNotices();     // tells the script the user's choices, after init
-  void reevaluate();         // takes what the script's update gives; called in every frame
+  void reevaluate();         // takes what the script's update gives, if anything; called in every frame
 
   CursorListener cursor;
 

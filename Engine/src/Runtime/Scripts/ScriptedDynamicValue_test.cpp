@@ -60,9 +60,9 @@ TEST_F(ScriptedDynamicValueTest, TakesWhatItsScriptGives) {
   value->reevaluate();
   EXPECT_TRUE(value->Initialised());
   value->RunInit();
-  program().update = nullptr;  // gives nothing: the value is assigned what it has
+  program().update = nullptr;  // gives nothing: whoever follows the value is left alone
   value->reevaluate();
-  EXPECT_THAT(heard, ElementsAre(8, 4, 4));
+  EXPECT_THAT(heard, ElementsAre(8, 4));
   EXPECT_THAT(program().calls, ElementsAre("init", "notices", "update", "update"));
 
   program().producesValues = false;

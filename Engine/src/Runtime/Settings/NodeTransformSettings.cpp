@@ -13,6 +13,7 @@
 #include "Runtime/Settings/SettingClocks.h"
 #include "Runtime/Settings/SettingReaders.h"
 #include "Runtime/Settings/SettingValues.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
 
 namespace zadaradud {
 
@@ -123,7 +124,7 @@ void RegisterNodeTransformSettings(SceneRuntimeContext& context, SceneNode* node
   for (std::size_t i = 0; i < transformCount; ++i) {
     live[i] = settings[i]->contains("script") || settings[i]->contains("user");
     // A script without "update" leaves the layer to the keyframes beside it, which it may play.
-    if (!IsComputed(*settings[i]) && readTimelines) timelines[i] = ReadVec3Timeline(*settings[i]);
+    if (readTimelines && !wpscene::SettingIsDriven(*settings[i])) timelines[i] = ReadVec3Timeline(*settings[i]);
   }
   const std::array<Playback, transformCount> clocks = RegisterClocks(context, name, timelines);
 

@@ -6,6 +6,7 @@
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Settings/KeyframedValue.h"
 #include "Runtime/Settings/LiveValues.h"
 
 namespace zadaradud {
@@ -22,7 +23,6 @@ SettingClocks::Playback SettingClocks::RegisterScalarAnimation(std::string_view 
   }
   auto playback = std::make_shared<ScalarAnimationPlayback>(std::move(curve));
   scalarAnimations_.push_back({std::string(name), playback, context_.values->owner()});
-  registered_.insert(playback.get());
   return playback;
 }
 
@@ -60,10 +60,8 @@ void SettingClocks::AdvanceClocks(double dt) {
   for (const NamedPlayback& named : scalarAnimations_) named.playback->Advance(dt);
 }
 
-void SettingClocks::AdvanceUnlessRegistered(ScalarAnimationPlayback& playback, double dt) const {
-  if (registered_.contains(&playback)) return;
-  playback.Advance(dt);
-  playback.pendingEvents.clear();  // nobody asks for them
+void SettingClocks::ApplyKeyframes() {
+  for (KeyframedValue* const value : keyframedValues_) value->FollowClock();
 }
 
 bool SettingClocks::AnyRuns() const {
@@ -102,15 +100,13 @@ void SettingClocks::ForgetAnimations(std::string_view layer, std::uint64_t owner
   const auto goes = [&](const NamedPlayback& named) {
     return named.name == layer || (owner != LiveValues::kScene && named.owner == owner);
   };
-  for (const NamedPlayback& named : scalarAnimations_)
-    if (goes(named)) registered_.erase(named.playback.get());
   std::erase_if(scalarAnimations_, goes);
   std::erase_if(settingAnimations_, [&](const auto& setting) { return goes(setting.second); });
 }
 
 void SettingClocks::TrimAnimations(std::size_t count) {
-  for (; scalarAnimations_.size() > count; scalarAnimations_.pop_back())
-    registered_.erase(scalarAnimations_.back().playback.get());
+  if (scalarAnimations_.size() > count)
+    scalarAnimations_.erase(scalarAnimations_.begin() + count, scalarAnimations_.end());
 }
 
 }  // namespace zadaradud

@@ -5,7 +5,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "Runtime/Settings/ScalarAnimation.h"
@@ -13,6 +12,7 @@
 
 namespace zadaradud {
 
+class KeyframedValue;
 class SceneRuntimeContext;
 
 class SettingClocks {
@@ -21,7 +21,8 @@ class SettingClocks {
 
   explicit SettingClocks(SceneRuntimeContext& context) : context_(context) {}
 
-  // Under the layer's name, for scripts to find. A named curve that the layer has already keeps its playback.
+  // Under the layer's name, for scripts to find. A named curve that the layer has already keeps its playback, which
+  // holds only the first of them: who follows it reads its own curve at the playback's frame.
   Playback RegisterScalarAnimation(std::string_view name, ScalarAnimation curve);
   // For the script of a setting to play. Null in a scene without scripts, which it would only keep awake.
   Playback RegisterSettingClock(ScalarAnimation curve);
@@ -37,12 +38,14 @@ class SettingClocks {
   std::uint64_t NextKeyNumber() { return nextKeyNumber_++; }
 
   void AdvanceClocks(double dt);
-  // For bindings that hold a playback themselves: one that is registered here as well moves once per frame all the
-  // same.
-  void AdvanceUnlessRegistered(ScalarAnimationPlayback& playback, double dt) const;
+  void ApplyKeyframes();  // after the scripts, which may have played them, and may have written what they move
   static bool Runs(const ScalarAnimationPlayback& playback);
   bool AnyRuns() const;
   void DispatchPendingAnimationEvents();
+
+  // For the values, which leave before they go.
+  void RegisterKeyframedValue(KeyframedValue& value) { keyframedValues_.push_back(&value); }
+  void ForgetKeyframedValue(KeyframedValue& value) { std::erase(keyframedValues_, &value); }
 
   // Of a destroyed layer: those under its name, and those that were registered for that owner of live values.
   void ForgetAnimations(std::string_view layer, std::uint64_t owner);
@@ -60,7 +63,7 @@ class SettingClocks {
 
   SceneRuntimeContext& context_;
   std::vector<NamedPlayback> scalarAnimations_;  // in the order of registration
-  std::unordered_set<const ScalarAnimationPlayback*> registered_;
+  std::vector<KeyframedValue*> keyframedValues_;
   StringMap<NamedPlayback> settingAnimations_;
   std::uint64_t nextKeyNumber_ = 1;
 };

@@ -27,17 +27,11 @@ TEST(SettingClocks, KeepsOnePlaybackPerNameAndFindsItAgain) {
   EXPECT_EQ(clocks.RegisterSettingAnimation(nullptr), "");
 }
 
-TEST(SettingClocks, ASharedPlaybackAdvancesOncePerFrame) {
+TEST(SettingClocks, APlaybackKeepsTheSceneAwakeWhileItRuns) {
   SceneRuntimeContext context({});
   const auto shared = context.clocks->RegisterScalarAnimation("layer", {.fps = 10, .length = 100});
-  ScalarAnimationPlayback own({.fps = 10, .length = 100});
-  for (const double dt : {0.5, -1.0, std::numeric_limits<double>::infinity(), std::nan("")}) {
-    context.Tick(dt);
-    context.clocks->AdvanceUnlessRegistered(*shared, 0.5);
-  }
-  context.clocks->AdvanceUnlessRegistered(own, 0.5);
+  for (const double dt : {0.5, -1.0, std::numeric_limits<double>::infinity(), std::nan("")}) context.Tick(dt);
   EXPECT_EQ(shared->frame, 5);
-  EXPECT_EQ(own.frame, 5);
 
   EXPECT_EQ(context.DescribeTimeAdvancingWork(), kAnimationsWork);
   shared->playing = false;

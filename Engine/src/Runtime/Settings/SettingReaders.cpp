@@ -5,7 +5,6 @@
 #include <string>
 
 #include "Runtime/DynamicValue.h"
-#include "Scripting/ExportsFunction.h"
 
 namespace zadaradud {
 
@@ -28,14 +27,6 @@ std::size_t ReadNumbers(const std::string& text, float* out, std::size_t count) 
 }
 
 }  // namespace
-
-bool IsComputed(const json& setting) {
-  if (!setting.is_object()) return false;
-  if (setting.contains("user")) return true;
-  const auto script = setting.find("script");
-  return script != setting.end() && script->is_string() &&
-         ExportsFunction(script->get_ref<const std::string&>(), "update");
-}
 
 const json& DatumOf(const json& setting) {
   const json* value = ValueOf(setting);

@@ -15,9 +15,6 @@ namespace zadaradud {
 // The setting's "value", or the setting itself when it is no object that has one.
 const nlohmann::json& DatumOf(const nlohmann::json& setting);
 
-// Whether a user property, or a script that exports "update", keeps giving the value.
-bool IsComputed(const nlohmann::json& setting);
-
 float NumberOf(const nlohmann::json& datum);
 bool parse_bool(const nlohmann::json& setting);
 Vector3f parse_vec3(const nlohmann::json& setting);

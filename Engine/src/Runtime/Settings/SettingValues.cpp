@@ -109,10 +109,10 @@ Value ResolveBoolSetting(SceneRuntimeContext& context, const json& setting, std:
                 {.layer = std::string(name), .animationLayerIndex = index, .effectReference = std::move(key)});
 }
 
-Value ResolveFloatSetting(SceneRuntimeContext& context, const json& setting, std::string_view name,
-                          std::int32_t index) {
+Value ResolveFloatSetting(SceneRuntimeContext& context, const json& setting, std::string_view name, std::int32_t index,
+                          std::shared_ptr<ScalarAnimationPlayback> animation) {
   return Finish(context, setting, std::make_unique<DynamicValue>(NumberOf(DatumOf(setting))),
-                {.layer = std::string(name), .animationLayerIndex = index}, FollowShape::Number);
+                {.layer = std::string(name), .animationLayerIndex = index}, FollowShape::Number, std::move(animation));
 }
 
 Value ResolveVec3Setting(SceneRuntimeContext& context, const json& setting, std::string_view name,

@@ -32,7 +32,8 @@ using Vec3SettingSemantic = PropertyScriptValueSemantic;
 std::unique_ptr<DynamicValue> ResolveBoolSetting(SceneRuntimeContext& context, const nlohmann::json& setting,
                                                  std::string_view name, std::int32_t index = -1, std::string key = {});
 std::unique_ptr<DynamicValue> ResolveFloatSetting(SceneRuntimeContext& context, const nlohmann::json& setting,
-                                                  std::string_view name, std::int32_t index = -1);
+                                                  std::string_view name, std::int32_t index = -1,
+                                                  std::shared_ptr<ScalarAnimationPlayback> animation = nullptr);
 std::unique_ptr<DynamicValue> ResolveVec3Setting(SceneRuntimeContext& context, const nlohmann::json& setting,
                                                  std::string_view name,
                                                  Vec3SettingSemantic semantic = Vec3SettingSemantic::Plain,

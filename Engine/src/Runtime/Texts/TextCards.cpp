@@ -118,11 +118,7 @@ void TextCards::TakeBackgroundFill(const std::string& layer, TextEffectGate& gat
   }
   const bool shows = gate.stagedKey.opaqueBackground;
   if (!fill || shows == gate.currentKey.opaqueBackground) return;
-  if (!shows) context_.materials->ForgetAlphaAnimation(*fill);
-  if (gate.backgroundAlphaBinding)
-    gate.backgroundAlphaBinding(fill, shows);
-  else
-    context_.layers->SetFollowsNodeAlpha(layer, fill, shows);
+  context_.layers->SetFollowsNodeAlpha(layer, fill, shows);
 }
 
 void TextCards::RegisterTextEffectGate(std::string layer, TextEffectGate gate) {
@@ -146,10 +142,6 @@ void TextCards::RefreshTextEffectGates(const SceneImageEffect& effect) {
   for (const auto& [name, gate] : gates_)
     if (std::ranges::any_of(gate.effects, [&effect](const auto& own) { return own.get() == &effect; }))
       RefreshTextEffectGate(name);
-}
-
-void TextCards::SetTextBackgroundAlphaBinding(std::string_view layer, BackgroundAlphaBinding binding) {
-  if (TextEffectGate* const gate = Find(gates_, layer)) gate->backgroundAlphaBinding = std::move(binding);
 }
 
 void TextCards::EditTextStyleUniforms(std::string_view name, const std::function<void(TextStyle&)>& edit) {

@@ -30,7 +30,6 @@ class TextCards {
  public:
   using MaterialFactory = std::function<std::optional<TextMaterialSet>(
       std::string_view layer, const TextMaterialKey& key, const TextStyleUniforms& style)>;
-  using BackgroundAlphaBinding = TextEffectGate::BackgroundAlphaBinding;
 
   explicit TextCards(SceneRuntimeContext& context) : context_(context) {}
 
@@ -48,7 +47,6 @@ class TextCards {
   const TextEffectGate* FindTextEffectGate(std::string_view layer) const { return Find(gates_, layer); }
   void RefreshTextEffectGate(const std::string& layer);
   void RefreshTextEffectGates(const SceneImageEffect& effect);  // of all layers that have the effect
-  void SetTextBackgroundAlphaBinding(std::string_view layer, BackgroundAlphaBinding binding);
 
   void EditTextStyleUniforms(std::string_view layer, const std::function<void(TextStyle&)>& edit);
   void SetTextBackgroundColor(std::string_view layer, const Vector3f& colour);

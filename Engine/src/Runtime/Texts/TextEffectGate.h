@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -39,8 +38,6 @@ struct TextMaterialSet {
 };
 
 struct TextEffectGate {
-  using BackgroundAlphaBinding = std::function<void(std::shared_ptr<SceneMaterial> material, bool attach)>;
-
   bool paddingInUse = false;    // even while no effect shows
   bool forceComposite = false;  // through the chain, whatever its effects do
   bool linked = false;          // particles rise from it, so it is kept up to date while hidden
@@ -51,7 +48,6 @@ struct TextEffectGate {
   TextMaterialKey currentKey;
   TextMaterialKey stagedKey;
   std::optional<TextMaterialSet> stagedMaterials;  // wait for glyphs of their kind
-  BackgroundAlphaBinding backgroundAlphaBinding;   // empty for a layer whose alpha only scripts change
 
   std::vector<std::shared_ptr<SceneImageEffect>> effects;  // the author's
   SceneImageEffectLayer* effectLayer = nullptr;            // null without effects

@@ -1,8 +1,8 @@
 #include "Runtime/Texts/TextStyleMembers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <iterator>
 #include <limits>
 #include <optional>
 #include <span>
@@ -12,6 +12,7 @@
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/Text/TextAlignment.h"
 #include "Scene/Text/TextLayerState.h"
+#include "Scene/Text/TextStyleFields.h"
 
 namespace zadaradud {
 namespace {
@@ -131,23 +132,25 @@ constexpr TextStyleMember kMembers[] = {
        s.depthTest = value == "enabled";
        return true;
      }},
-    Plain<&TextStyle::outline>("outline", Materials),
-    Plain<&TextStyle::outlineThickness>("outlinethickness", Uniforms),
-    Plain<&TextStyle::outlineColor>("outlinecolor", Uniforms),
-    Plain<&TextStyle::blur>("blur", Materials),
-    Plain<&TextStyle::blurSize>("blursize", Uniforms),
-    Plain<&TextStyle::dropShadow>("dropshadow", Materials),
-    Plain<&TextStyle::dropShadowSize>("dropshadowsize", Uniforms),
-    Plain<&TextStyle::dropShadowOpacity>("dropshadowopacity", Uniforms),
-    Plain<&TextStyle::dropShadowOffset>("dropshadowoffset", Uniforms),
-    Plain<&TextStyle::dropShadowColor>("dropshadowcolor", Uniforms),
 };
+
+// Its switches need other materials.
+template <auto Field>
+constexpr TextStyleMember OfStyle(const TextStyleField<Field>& field) {
+  return Plain<Field>(field.word, std::is_same_v<decltype(Field), bool TextStyle::*const> ? Materials : Uniforms);
+}
+constexpr std::array kStyleMembers =
+    std::apply([](const auto&... field) { return std::array{OfStyle(field)...}; }, kTextStyleFields);
 
 }  // namespace
 
 const TextStyleMember* FindTextStyleMember(std::string_view name) {
-  const TextStyleMember* const member = std::ranges::find(kMembers, name, &TextStyleMember::name);
-  return member == std::end(kMembers) ? nullptr : member;
+  const auto in = [name](std::span<const TextStyleMember> members) {
+    const auto member = std::ranges::find(members, name, &TextStyleMember::name);
+    return member == members.end() ? nullptr : &*member;
+  };
+  const TextStyleMember* const member = in(kMembers);
+  return member ? member : in(kStyleMembers);
 }
 
 }  // namespace zadaradud

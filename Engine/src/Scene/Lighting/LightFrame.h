@@ -1,10 +1,9 @@
-// Where a light stands, where it points and how bright it is now. The light has a node.
+// Where a light stands and where it points. The light has a node.
 #pragma once
 
 #include <cmath>
 #include <numbers>
 
-#include "Runtime/Settings/ScalarAnimation.h"
 #include "Scene/SceneLight.h"
 #include "Scene/SceneNode.h"
 
@@ -19,10 +18,6 @@ inline Vector3d WorldColumn(const SceneLight& light, int column) {
 inline Vector3d AxisOf(const SceneLight& light) { return WorldColumn(light, 0); }
 inline Vector3d UpOf(const SceneLight& light) { return WorldColumn(light, 1); }
 inline Vector3d PositionOf(const SceneLight& light) { return WorldColumn(light, 3); }
-
-inline float IntensityOf(const SceneLight& light) {
-  return light.intensityAnimation ? light.intensityAnimation->Value() : light.intensity;
-}
 
 inline float CosOfDegrees(float degrees) { return static_cast<float>(std::cos(degrees * std::numbers::pi / 180)); }
 

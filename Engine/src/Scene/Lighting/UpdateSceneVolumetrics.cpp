@@ -76,7 +76,7 @@ RenderVars RenderVarsOf(const SceneVolumetricLight& volume, const Scene& scene) 
 
   RenderVars vars{
       OfView(point ? shadows.pointRects : shadows.rects, view).value_or(Vector4f{0, 0, 1, 1}),
-      Vector4f{0.99f * light.radius, CosOfDegrees(light.innerCone), CosOfDegrees(light.outerCone), IntensityOf(light)},
+      Vector4f{0.99f * light.radius, CosOfDegrees(light.innerCone), CosOfDegrees(light.outerCone), light.intensity},
       With(PositionOf(light).Cast<float>(), light.Has(SceneLight::kCastVolumetrics) ? light.density : 0),
       With(linalg::Normalized(AxisOf(light)).Cast<float>(), 0), With(light.colour, light.volumetricsExponent)};
   if (point && volume.shadowed) {

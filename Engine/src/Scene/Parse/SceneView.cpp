@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 #include <memory>
-#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,10 +11,9 @@
 #include "Runtime/Camera/CameraBindings.h"
 #include "Runtime/Camera/GlobalCameraPath.h"
 #include "Runtime/Camera/RuntimeCamera.h"
+#include "Runtime/DynamicValue.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/ScalarAnimation.h"
-#include "Runtime/Settings/SettingClocks.h"
-#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Settings/BindMember.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
@@ -32,33 +30,7 @@ namespace {
 
 using wpscene::WPSceneGeneral;
 
-// What the scene's zoom is, and what moves it.
-struct SceneZoomPlan {
-  double zoom = 1;
-  std::unique_ptr<DynamicValue> driver;
-  std::optional<ScalarAnimation> animation;
-};
-
-SceneZoomPlan PlanZoom(SceneRuntimeContext* runtime, const WPSceneGeneral& general) {
-  SceneZoomPlan plan;
-  plan.zoom = general.zoom;
-  if (runtime) {
-    plan.animation = ResolveScalarAnimation(general.zoomSetting, 0);
-    if (wpscene::SettingIsDriven(general.zoomSetting)) {
-      plan.driver = ResolveFloatSetting(*runtime, general.zoomSetting, "");
-      plan.zoom = plan.driver->getFloat();
-    }
-  }
-  if (!std::isfinite(plan.zoom) || plan.zoom <= 0) plan.zoom = 1;
-  return plan;
-}
-
-void BindZoom(SceneRuntimeContext& runtime, SceneZoomPlan plan) {
-  if (plan.animation)
-    runtime.cameras->RegisterSceneZoomAnimation(runtime.clocks->RegisterScalarAnimation("", *plan.animation));
-  else if (plan.driver)
-    runtime.cameras->RegisterSceneZoom(std::move(plan.driver));
-}
+double UsableZoom(double zoom) { return std::isfinite(zoom) && zoom > 0 ? zoom : 1; }
 
 struct PixelSize {
   std::int32_t width, height;
@@ -217,14 +189,18 @@ std::uint32_t OutputSamples(const ParseContext& ctx, const std::function<std::ui
 
 void SetUpView(ParseContext& ctx, const SceneParseRequest& request, const wpscene::WPScene& document) {
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
-  SceneZoomPlan zoom = PlanZoom(runtime, document.general);
-  const PixelSize output = OutputSize(ctx, zoom.zoom);
+  const wpscene::WPSceneGeneral& general = document.general;
+  std::unique_ptr<DynamicValue> liveZoom;
+  if (runtime) liveZoom = ResolveMember<float>(*runtime, general.zoomSetting, {}, Keyframes::Played);
+  const double zoom =
+      UsableZoom(wpscene::SettingIsDriven(general.zoomSetting) && liveZoom ? liveZoom->getFloat() : general.zoom);
+  const PixelSize output = OutputSize(ctx, zoom);
   AddRenderTargets(ctx, request, output);
   AddCameras(ctx, document, output);
   if (!runtime) return;
-  runtime->runtimeCamera->RegisterStaticCameraTransforms(AuthoredCamera(document, ctx.orthographic, zoom.zoom));
+  runtime->runtimeCamera->RegisterStaticCameraTransforms(AuthoredCamera(document, ctx.orthographic, zoom));
   BindCameraPaths(ctx, document.camera.paths);
-  BindZoom(*runtime, std::move(zoom));
+  if (liveZoom) runtime->cameras->RegisterSceneZoom(std::move(liveZoom));
 }
 
 }  // namespace zadaradud

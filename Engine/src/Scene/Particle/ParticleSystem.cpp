@@ -9,7 +9,6 @@ namespace zadaradud {
 struct ParticleSystem::Layer {
   std::unique_ptr<ParticleSubSystem> subSystem;
   std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride;
-  std::function<void()> overrideFollower;
   std::unique_ptr<ParticleInstanceUpdate> pending;  // null until a script writes
 };
 
@@ -18,10 +17,8 @@ ParticleSystem::ParticleSystem(Scene& scene) : scene(scene) {}
 ParticleSystem::~ParticleSystem() = default;
 
 void ParticleSystem::RegisterLayer(std::string name, std::unique_ptr<ParticleSubSystem> subSystem,
-                                   std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride,
-                                   std::function<void()> overrideFollower) {
-  layers_.push_back(
-      std::make_unique<Layer>(Layer{std::move(subSystem), std::move(instanceOverride), std::move(overrideFollower)}));
+                                   std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride) {
+  layers_.push_back(std::make_unique<Layer>(Layer{std::move(subSystem), std::move(instanceOverride)}));
   byName_.insert_or_assign(std::move(name), layers_.back().get());
   MarkChanged();
 }
@@ -77,11 +74,7 @@ void ParticleSystem::Emitt() {
 }
 
 void ParticleSystem::RebuildVisibleMeshes() {
-  for (const auto& layer : layers_) {
-    // Keyframes may just have reached their end, and with it a value that the scene must not rest on unseen.
-    if (layer->overrideFollower) layer->overrideFollower();
-    layer->subSystem->RebuildMesh();
-  }
+  for (const auto& layer : layers_) layer->subSystem->RebuildMesh();
 }
 
 }  // namespace zadaradud

@@ -32,10 +32,9 @@ class ParticleSystem {
   explicit ParticleSystem(Scene& scene);
   ~ParticleSystem();
 
-  // A layer of the same name plays on without it. The follower, if any, brings keyframes into the override.
+  // A layer of the same name plays on without it.
   void RegisterLayer(std::string name, std::unique_ptr<ParticleSubSystem> subSystem,
-                     std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride,
-                     std::function<void()> overrideFollower = {});
+                     std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride);
   void RemoveLayer(std::string_view name);
 
   ParticleSubSystem* ForLayer(std::string_view name) const;

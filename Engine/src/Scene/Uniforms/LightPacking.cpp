@@ -33,7 +33,7 @@ constexpr std::array<std::string_view, LightPacking::kArrays> kArrayNames = {
     "g_LDirectional_Direction",
 };
 
-Vector3f ColourOf(const SceneLight& light) { return light.colour * IntensityOf(light); }
+Vector3f ColourOf(const SceneLight& light) { return light.colour * light.intensity; }
 
 void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::Array, LightPacking::kArrays>& arrays) {
   const auto put = [&](Index array, const Vector4f& v) {

@@ -7,7 +7,9 @@ namespace zadaradud::uniforms {
 
 inline constexpr WPUniformInfo kPuppet{BuiltIn::Bones, BuiltIn::BonesAlpha, BuiltIn::Morphs};
 inline constexpr WPUniformInfo kPose = kPuppet | WPUniformInfo{BuiltIn::BlendMap};
-inline constexpr WPUniformInfo kClocks{BuiltIn::Time, BuiltIn::Frametime, BuiltIn::DayTime, BuiltIn::Daytime};
+inline constexpr WPUniformInfo kRunTime{BuiltIn::Time, BuiltIn::Frametime};
+inline constexpr WPUniformInfo kTimeOfDay{BuiltIn::DayTime, BuiltIn::Daytime};
+inline constexpr WPUniformInfo kClocks = kRunTime | kTimeOfDay;
 inline constexpr WPUniformInfo kPointer{BuiltIn::PointerPosition, BuiltIn::PointerPositionLast, BuiltIn::PointerState};
 inline constexpr WPUniformInfo kScreen{BuiltIn::TextureReductionScale, BuiltIn::Screen, BuiltIn::TexelSize,
                                        BuiltIn::TexelSizeHalf};

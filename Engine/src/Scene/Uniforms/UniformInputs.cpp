@@ -39,9 +39,9 @@ std::uint32_t WPShaderValueUpdater::FrameVaryingUniforms(const SceneNode* node, 
   if (!record.info) return kEverything;
   const WPUniformInfo& info = *record.info;
   const bool parallax = info.Has(BuiltIn::ParallaxPosition) || ParallaxMovesDraw(*node, pass, camera, record);
-  return (info.HasAny({BuiltIn::Time, BuiltIn::Frametime}) ? 1u : 0u) |
-         (info.HasAny({BuiltIn::DayTime, BuiltIn::Daytime}) ? 2u : 0u) | (info.HasAny(uniforms::kPointer) ? 4u : 0u) |
-         (parallax ? 8u : 0u) | (info.HasAny(uniforms::kPose) ? 16u : 0u) | (info.HasAny(uniforms::kSound) ? 32u : 0u);
+  return (info.HasAny(uniforms::kRunTime) ? 1u : 0u) | (info.HasAny(uniforms::kTimeOfDay) ? 2u : 0u) |
+         (info.HasAny(uniforms::kPointer) ? 4u : 0u) | (parallax ? 8u : 0u) |
+         (info.HasAny(uniforms::kPose) ? 16u : 0u) | (info.HasAny(uniforms::kSound) ? 32u : 0u);
 }
 
 DrawTransformInputs WPShaderValueUpdater::TransformInputs(const SceneNode* node, std::uint32_t pass,

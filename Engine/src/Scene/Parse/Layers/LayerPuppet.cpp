@@ -6,8 +6,7 @@
 
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Settings/BindMember.h"
 #include "Scene/Parse/Models/WPMdl.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Scene.h"
@@ -17,30 +16,21 @@ namespace {
 
 using Box = ParseContext::ParticleLinkTarget::Box;
 
+template <class Value, class Taken>
+void Follow(SceneRuntimeContext& runtime, const ParsedLayer& layer, int index, const nlohmann::json& setting,
+            bool (WPPuppetLayer::*set)(int, Taken)) {
+  // Scripts may put layers below it or take them away: its serial, not its place, says which it is.
+  BindMember<Value>(runtime, setting, {layer.name, index},
+                    [puppet = layer.puppetLayer, serial = "#" + std::to_string(index), set](Value value) mutable {
+                      (puppet.*set)(puppet.findLayer(serial, true), value);
+                    });
+}
+
 void BindPuppetAnimationLayerSettings(SceneRuntimeContext& runtime, const ParsedLayer& layer, int index,
                                       const nlohmann::json& written) {
-  const auto driven = [&written](const char* key) {
-    const nlohmann::json& setting = wpscene::Member(written, key);
-    return wpscene::HasAnyOf(setting, {"user", "script"}) ? &setting : nullptr;
-  };
-  // Scripts may put layers below it or take them away: its serial, not its place, says which it is.
-  const auto follow = [&](std::unique_ptr<DynamicValue> value, auto write) {
-    runtime.values->RegisterDynamicValueListener(
-        std::move(value),
-        [puppet = layer.puppetLayer, serial = "#" + std::to_string(index), write](const DynamicValue& now) mutable {
-          write(puppet, puppet.findLayer(serial, true), now);
-        },
-        true);
-  };
-  if (const auto* setting = driven("visible"))
-    follow(ResolveBoolSetting(runtime, *setting, layer.name, index),
-           [](WPPuppetLayer& puppet, int at, const DynamicValue& value) { puppet.setVisible(at, value.getBool()); });
-  if (const auto* setting = driven("rate"))
-    follow(ResolveFloatSetting(runtime, *setting, layer.name, index),
-           [](WPPuppetLayer& puppet, int at, const DynamicValue& value) { puppet.setRate(at, value.getFloat()); });
-  if (const auto* setting = driven("blend"))
-    follow(ResolveFloatSetting(runtime, *setting, layer.name, index),
-           [](WPPuppetLayer& puppet, int at, const DynamicValue& value) { puppet.setBlend(at, value.getFloat()); });
+  Follow<bool>(runtime, layer, index, wpscene::Member(written, "visible"), &WPPuppetLayer::setVisible);
+  Follow<float>(runtime, layer, index, wpscene::Member(written, "rate"), &WPPuppetLayer::setRate);
+  Follow<float>(runtime, layer, index, wpscene::Member(written, "blend"), &WPPuppetLayer::setBlend);
 }
 
 std::vector<Box> BoxAroundVertices(const WPMdl& model) {

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <nlohmann/json.hpp>
@@ -8,10 +7,11 @@
 #include "Fs/VFS.h"
 #include "Runtime/Camera/CameraBindings.h"
 #include "Runtime/CameraPath.h"
+#include "Runtime/DynamicValue.h"
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/SettingClocks.h"
-#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Settings/BindMember.h"
+#include "Runtime/Settings/SettingReaders.h"
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
 #include "Scene/Parse/ParseContext.h"
@@ -29,39 +29,14 @@ namespace {
 using nlohmann::json;
 using wpscene::WPCameraObject;
 
-// Zoom and origin share one clock, which is as long as the longest of their curves.
-CameraShotTimeline TimelineOf(SceneRuntimeContext& runtime, const WPCameraObject& object, const std::string& layer) {
-  CameraShotTimeline timeline;
-  timeline.baseOrigin = {object.origin[0], object.origin[1], object.origin[2]};
-  timeline.zoom = ResolveScalarAnimation(object.zoomSetting, 0);
-  const json& animation = wpscene::Member(object.originSetting, "animation");
-  if (animation.is_object() && !wpscene::HasAnyOf(object.originSetting, {"user", "script"})) {
-    wpscene::ReadPlainFlag(animation, "relative", timeline.relative);
-    for (std::size_t axis = 0; axis < 3; ++axis)
-      timeline.origin[axis] = ResolveScalarAnimation(object.originSetting, axis);
-  }
-
-  const ScalarAnimation* first = nullptr;
-  double longest = 0;
-  for (const auto* curve : {&timeline.zoom, &timeline.origin[0], &timeline.origin[1], &timeline.origin[2]}) {
-    if (!*curve) continue;
-    if (!first) first = &**curve;
-    longest = std::max(longest, (*curve)->length);
-  }
-  if (first) {
-    ScalarAnimation clock = *first;
-    if (clock.length <= 0) clock.length = longest;
-    timeline.clock = runtime.clocks->RegisterScalarAnimation(layer, std::move(clock));
-  }
-  return timeline;
-}
-
 void AddFlatShot(Scene& scene, const WPCameraObject& object, const std::string& layer, SceneNode& node) {
   if (SceneRuntimeContext* const runtime = scene.runtime.get()) {
-    const json zoom = object.zoomSetting.is_null() ? json(object.zoom) : object.zoomSetting;
-    const bool originDriven = wpscene::HasAnyOf(object.originSetting, {"user", "script"});
-    runtime->cameras->RegisterCameraShot(&node, ResolveFloatSetting(*runtime, zoom, layer),
-                                         TimelineOf(*runtime, object, layer), originDriven);
+    std::unique_ptr<DynamicValue> zoom = ResolveMember<float>(*runtime, object.zoomSetting, {layer}, Keyframes::Played);
+    if (!zoom)
+      zoom = std::make_unique<DynamicValue>(object.zoomSetting.is_null() ? object.zoom
+                                                                         : NumberOf(DatumOf(object.zoomSetting)));
+    runtime->cameras->RegisterCameraShot(&node, std::move(zoom),
+                                         wpscene::HasAnyOf(object.originSetting, {"user", "script"}));
   } else if (node.VisibleInTree() && std::isfinite(object.zoom) && object.zoom > 0) {
     scene.FrameCanvas(object.zoom, {object.origin[0], object.origin[1]});
   }
@@ -114,7 +89,7 @@ bool LoadCameraEntry(ParseContext& ctx, std::size_t index, const json& object, c
                      const wpscene::WPSceneGeneral& general) {
   WPCameraObject record;
   if (!record.FromJson(object)) return false;
-  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan, !ctx.orthographic).node;
+  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan, true).node;
   if (ctx.scene->runtime)
     ctx.scene->runtime->cursor->SetNodeCursorTarget(plan.name, false, record.solid, record.disablepropagation);
   if (ctx.orthographic)

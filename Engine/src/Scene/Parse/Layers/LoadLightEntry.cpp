@@ -8,15 +8,12 @@
 #include "Runtime/Layers/LightLayers.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/SettingClocks.h"
-#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Settings/BindMember.h"
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
 #include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/wpscene/WPLightObject.h"
-#include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneLight.h"
 #include "Scene/SceneNode.h"
@@ -25,7 +22,6 @@ namespace zadaradud {
 namespace {
 
 using nlohmann::json;
-using wpscene::SettingIsDriven;
 using wpscene::WPLightObject;
 
 std::unique_ptr<SceneLight> MakeLight(const WPLightObject& object, const EntryPlan& plan) {
@@ -81,25 +77,17 @@ class LightChangeHandler {
   bool wasVolumetric_;
 };
 
-void FollowFloat(SceneRuntimeContext& runtime, const json& setting, const std::string& layer, float& target) {
-  if (!SettingIsDriven(setting)) return;
-  runtime.values->RegisterDynamicValueListener(
-      ResolveFloatSetting(runtime, setting, layer), [&target](const DynamicValue& v) { target = v.getFloat(); }, true);
-}
-
 // The scene owns both the light and the runtime context, which goes first.
 void BindLight(SceneRuntimeContext& runtime, const WPLightObject& object, const std::string& layer, SceneLight& light) {
   runtime.lights->RegisterLightLayer(layer, &light, object.light);
-  FollowFloat(runtime, object.radiusSetting, layer, light.radius);
-  FollowFloat(runtime, object.exponentSetting, layer, light.exponent);
-  if (SettingIsDriven(object.colorSetting))
-    runtime.values->RegisterDynamicValueListener(
-        ResolveVec3Setting(runtime, object.colorSetting, layer),
-        [&light](const DynamicValue& v) { light.colour = v.getVec3(); }, true);
-  if (SettingIsDriven(object.intensitySetting))
-    FollowFloat(runtime, object.intensitySetting, layer, light.intensity);
-  else if (auto animation = ResolveScalarAnimation(object.intensitySetting, 0))
-    light.intensityAnimation = runtime.clocks->RegisterScalarAnimation(layer, std::move(*animation));
+  const auto follow = [&]<class Value>(const json& setting, Value& field, Keyframes keyframes = Keyframes::Ignored) {
+    BindMember<Value>(
+        runtime, setting, {layer}, [&field](const Value& value) { field = value; }, keyframes);
+  };
+  follow(object.radiusSetting, light.radius);
+  follow(object.exponentSetting, light.exponent);
+  follow(object.colorSetting, light.colour);
+  follow(object.intensitySetting, light.intensity, Keyframes::Played);
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ TEST(LoadLightEntry, SettingsFollowWhatDrivesThem) {
   EXPECT_EQ(light.exponent, 3);
   EXPECT_EQ(light.radius, 9);
   EXPECT_EQ(light.colour, (Vector3f{0, 1, 0}));
-  EXPECT_TRUE(light.intensityAnimation);
+  EXPECT_EQ(light.intensity, 4);
 
   lamps.properties["reach"] = RuntimeScalarValue::Float(4);
   scene->runtime->properties->ApplyProjectProperties(lamps.properties);

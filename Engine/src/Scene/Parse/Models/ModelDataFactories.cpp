@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Runtime/Bindings/SceneUniforms.h"
+#include "Runtime/DynamicValue.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/ModelData.h"
 #include "Runtime/Layers/NodeRegistry.h"

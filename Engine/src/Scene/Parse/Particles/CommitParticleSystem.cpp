@@ -109,8 +109,7 @@ Config ConfigOf(ParticleCommit& commit, const ParticleSystemBuild& build, const 
                 .rate = {commit.instanceOverride, &wpscene::ParticleInstanceoverride::rate},
                 .controlpoints = {.points = ReadControlpoints(file),
                                   .count = ParticleControlpointCount(file),
-                                  .instanceOverride = commit.instanceOverride,
-                                  .overrideFollower = commit.overrideFollower},
+                                  .instanceOverride = commit.instanceOverride},
                 .trail = TrailOf(build)};
   config.keepSpawnOrder = std::ranges::any_of(
       build.renderers, [](const ParticleRendererBuild& r) { return r.layout.kind == ParticleRendererKind::Rope; });

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
 #include <set>
@@ -19,7 +18,6 @@ struct ParticleCommit {
   const nlohmann::json& objectJson;
   std::string layerName;
   SharedParticleOverride instanceOverride;
-  std::function<void()> overrideFollower;  // may be empty
   Vector2f parallaxDepth;
   std::shared_ptr<ParticleBudget> budget = std::make_shared<ParticleBudget>();
   std::set<std::uint32_t> reportedAudioModes;

@@ -2,15 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
-#include <vector>
 
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/NodeTransformSettings.h"
-#include "Runtime/Settings/NodeVec3Animation.h"
-#include "Runtime/Settings/SettingClocks.h"
-#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Settings/BindMember.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Particle/ParticleSystem.h"
@@ -32,8 +28,6 @@ bool IsFinite(const Triple& v) {
   return std::ranges::all_of(v, [](float number) { return std::isfinite(number); });
 }
 
-bool MayHaveKeyframes(const json& setting) { return setting.is_object() && !setting.contains("script"); }
-
 // Writes into the record, which it keeps alive; the particles may be gone by then.
 struct Writer {
   void operator()(float* field, float value) const {
@@ -53,37 +47,6 @@ struct Writer {
   std::weak_ptr<ParticleSystem> system;
 };
 
-struct Binder {
-  void Number(const std::string& key, float* field) {
-    const json& setting = wpscene::Member(settings, key);
-    if (wpscene::SettingIsDriven(setting)) {
-      runtime.values->RegisterDynamicValueListener(
-          ResolveFloatSetting(runtime, setting, layer),
-          [write = write, field](const DynamicValue& value) { write(field, value.getFloat()); }, true);
-    } else if (auto curve = MayHaveKeyframes(setting) ? ResolveScalarAnimation(setting, 0) : std::nullopt) {
-      const auto playback = runtime.clocks->RegisterScalarAnimation(layer, std::move(*curve));
-      keyed.push_back([write = write, field, playback] { write(field, playback->Value()); });
-    }
-  }
-
-  void Vector(const std::string& key, Triple* field, bool* given = nullptr) {
-    const json& setting = wpscene::Member(settings, key);
-    if (wpscene::SettingIsDriven(setting)) {
-      runtime.values->RegisterDynamicValueListener(
-          ResolveVec3Setting(runtime, setting, layer),
-          [write = write, field, given](const DynamicValue& value) { write(field, given, value.getVec3()); }, true);
-    } else if (auto curves = MayHaveKeyframes(setting) ? ResolveVec3Animation(runtime, layer, setting) : nullptr) {
-      keyed.push_back([write = write, field, given, curves] { write(field, given, curves->Value()); });
-    }
-  }
-
-  SceneRuntimeContext& runtime;
-  const json& settings;
-  const std::string& layer;
-  Writer write;
-  std::vector<std::function<void()>> keyed;
-};
-
 }  // namespace
 
 std::shared_ptr<Override> MakeLayerOverride(const Override& read, bool hdr) {
@@ -100,23 +63,27 @@ std::shared_ptr<Override> MakeLayerOverride(const Override& read, bool hdr) {
   return record;
 }
 
-std::function<void()> FollowParticleOverride(ParseContext& ctx, const json& object,
-                                             const std::shared_ptr<Override>& record, const std::string& layer) {
+void FollowParticleOverride(ParseContext& ctx, const json& object, const std::shared_ptr<Override>& record,
+                            const std::string& layer) {
   const Scene& scene = *ctx.scene;
-  if (!scene.runtime || !record->enabled) return {};
-  Binder bind{*scene.runtime, wpscene::Member(object, "instanceoverride"), layer, {record, scene.particles}};
-  for (const auto& [key, field] : kNumbers) bind.Number(key, &(*record.*field));
-  bind.Vector("color", &record->color);
-  bind.Vector("colorn", &record->colorn);
+  if (!scene.runtime || !record->enabled) return;
+  const json& settings = wpscene::Member(object, "instanceoverride");
+  const Writer write{record, scene.particles};
+  const auto follow = [&]<class Value>(const std::string& key, std::function<void(Value)> take) {
+    BindMember(*scene.runtime, wpscene::Member(settings, key), {layer}, std::move(take), Keyframes::Played);
+  };
+  const auto vector = [&](const std::string& key, Triple* field, bool* given = nullptr) {
+    follow(key, std::function([write, field, given](Vector3f value) { write(field, given, value); }));
+  };
+  for (const auto& [key, field] : kNumbers)
+    follow(key, std::function([write, target = &(*record.*field)](float value) { write(target, value); }));
+  vector("color", &record->color);
+  vector("colorn", &record->colorn);
   for (std::size_t i = 0; i < record->controlpoint.size(); ++i) {
     const std::string number = std::to_string(i);
-    bind.Vector("controlpoint" + number, &record->controlpoint[i], &record->controlpointSet[i]);
-    bind.Vector("controlpointangle" + number, &record->controlpointangle[i], &record->controlpointangleSet[i]);
+    vector("controlpoint" + number, &record->controlpoint[i], &record->controlpointSet[i]);
+    vector("controlpointangle" + number, &record->controlpointangle[i], &record->controlpointangleSet[i]);
   }
-  if (bind.keyed.empty()) return {};
-  return [keyed = std::move(bind.keyed)] {
-    for (const auto& follow : keyed) follow();
-  };
 }
 
 }  // namespace zadaradud

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
 #include <string>
@@ -15,10 +14,9 @@ struct ParseContext;
 std::shared_ptr<wpscene::ParticleInstanceoverride> MakeLayerOverride(const wpscene::ParticleInstanceoverride& read,
                                                                      bool hdr);
 
-// Keeps the record up to date with the user properties and scripts that the object's "instanceoverride" names; every
-// change wakes the particles. The result brings in its keyframes, and is empty when there are none.
-std::function<void()> FollowParticleOverride(ParseContext& ctx, const nlohmann::json& object,
-                                             const std::shared_ptr<wpscene::ParticleInstanceoverride>& record,
-                                             const std::string& layer);
+// Keeps the record up to date with what drives the members of the object's "instanceoverride"; every change wakes the
+// particles.
+void FollowParticleOverride(ParseContext& ctx, const nlohmann::json& object,
+                            const std::shared_ptr<wpscene::ParticleInstanceoverride>& record, const std::string& layer);
 
 }  // namespace zadaradud

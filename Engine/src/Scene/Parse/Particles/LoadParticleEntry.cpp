@@ -29,14 +29,13 @@ bool LoadParticleEntry(ParseContext& ctx, std::size_t index, const nlohmann::jso
   if (scene.runtime) scene.runtime->cursor->SetNodeCursorTarget(plan.name, false, false, false);
 
   const auto changes = MakeLayerOverride(record.instanceoverride, scene.hdr);
+  FollowParticleOverride(ctx, object, changes, plan.name);
   ParticleCommit commit{.context = ctx,
                         .objectJson = object,
                         .layerName = plan.name,
                         .instanceOverride = changes,
-                        .overrideFollower = FollowParticleOverride(ctx, object, changes, plan.name),
                         .parallaxDepth = {record.parallaxDepth[0], record.parallaxDepth[1]}};
-  scene.particles->RegisterLayer(plan.name, CommitParticleSystem(commit, build, node), changes,
-                                 commit.overrideFollower);
+  scene.particles->RegisterLayer(plan.name, CommitParticleSystem(commit, build, node), changes);
   return true;
 }
 

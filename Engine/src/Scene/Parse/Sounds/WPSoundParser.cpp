@@ -9,9 +9,7 @@
 #include "Fs/VFS.h"
 #include "Runtime/Layers/SoundLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/SettingClocks.h"
-#include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Settings/BindMember.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPSoundObject.h"
 
@@ -41,18 +39,6 @@ void ApplySettings(const WPSoundObject& object, WPSoundStream& stream) {
   stream.spatialization = object.spatialization;
 }
 
-void BindVolume(SceneRuntimeContext& runtime, const nlohmann::json& setting, const std::string& layer,
-                const std::weak_ptr<WPSoundStream>& stream) {
-  if (wpscene::SettingIsDriven(setting)) {
-    const auto follow = [stream](const DynamicValue& volume) {
-      if (const auto alive = stream.lock()) alive->SetVolume(volume.getFloat());
-    };
-    runtime.values->RegisterDynamicValueListener(ResolveFloatSetting(runtime, setting, layer), follow, true);
-  } else if (auto curve = ResolveScalarAnimation(setting, 0)) {
-    runtime.sounds->AnimateVolume(layer, runtime.clocks->RegisterScalarAnimation(layer, std::move(*curve)));
-  }
-}
-
 }  // namespace
 
 void WPSoundParser::Parse(const WPSoundObject& object, fs::VFS& vfs, audio::SoundManager& manager,
@@ -64,7 +50,11 @@ void WPSoundParser::Parse(const WPSoundObject& object, fs::VFS& vfs, audio::Soun
   if (!object.startsilent) stream->Play();
   if (runtime) {
     runtime->sounds->RegisterSoundLayer(layerName, stream);
-    BindVolume(*runtime, wpscene::Member(object.fieldBindings, "volume"), layerName, stream);
+    const auto follow = [weak = std::weak_ptr(stream)](float volume) {
+      if (const auto alive = weak.lock()) alive->SetVolume(volume);
+    };
+    BindMember<float>(*runtime, wpscene::Member(object.fieldBindings, "volume"), {layerName}, follow,
+                      Keyframes::Played);
   }
   manager.Mount(stream);
 }

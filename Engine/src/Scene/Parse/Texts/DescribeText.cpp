@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <string_view>
+#include <type_traits>
 #include <utility>
 
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Settings/SettingReaders.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
@@ -19,7 +19,7 @@
 #include "Scene/Scene.h"
 #include "Scene/Text/Fonts/SceneFonts.h"
 #include "Scene/Text/TextAlignment.h"
-#include "Scripting/IsSceneEventScript.h"
+#include "Scene/Text/TextStyleFields.h"
 
 namespace zadaradud {
 namespace {
@@ -34,14 +34,14 @@ Vector3f Vec(const std::array<float, 3>& v) { return {v[0], v[1], v[2]}; }
 
 // These decide on glyphs and materials, so the user's change of one loads the scene again.
 void ResolveLoadOnlySettings(SceneRuntimeContext& runtime, TextEntry& text) {
-  const auto resolve = [&](const char* key, auto& value) {
+  const auto resolve = [&](std::string_view key, auto& value) {
     const nlohmann::json& setting = wpscene::Member(text.json, key);
     if (wpscene::HasAnyOf(setting, {"user"}) && !setting.contains("script"))
       ResolveLoadOnlySceneSetting(runtime, setting, value);
   };
-  resolve("outline", text.object.outline);
-  resolve("blur", text.object.blur);
-  resolve("dropshadow", text.object.dropShadow);
+  ForEachTextStyleField([&](std::string_view word, auto field) {
+    if constexpr (std::is_same_v<decltype(field), bool TextStyle::*>) resolve(word, text.object.style.*field);
+  });
   resolve("pointsize", text.object.pointSize);
   resolve("maxwidth", text.object.maxWidth);
 }
@@ -54,7 +54,7 @@ bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
   WPTextObject& object = text.object;
   ResolveUserEffectVisibility(ctx, object.effects, text.plan.name);
   std::erase_if(object.effects, [&ctx](const WPImageEffect& effect) {
-    const bool scriptsMayShow = effect.visibleScripted || (ctx.getEffectUsed && effect.visibleSetting.is_null());
+    const bool scriptsMayShow = effect.visibleScripted || ctx.getEffectUsed;
     return effect.materials.empty() || !(effect.visible || scriptsMayShow);
   });
 
@@ -72,20 +72,11 @@ bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
 
 void ResolveText(SceneRuntimeContext* runtime, TextEntry& text) {
   text.state.text = wpscene::SettingText(text.object.text);
-  std::string script;
-  const bool scripted = wpscene::ReadText(text.object.text, "script", script) && !IsSceneEventScript(script);
-  const bool driven = IsComputed(text.object.text);
-  if (!runtime || !(driven || scripted)) return;
-
+  if (!runtime || !wpscene::SettingIsDriven(text.object.text)) return;
   nlohmann::json setting = text.object.text;
   setting["value"] = text.state.text;
-  std::unique_ptr<DynamicValue> value = ResolveStringSetting(*runtime, setting, text.plan.name);
-  if (driven) {
-    text.state.text = value->toString();
-    text.liveText = std::move(value);
-  } else {
-    runtime->values->Own(std::move(value));  // its script runs, though it never gives a text
-  }
+  text.liveText = ResolveStringSetting(*runtime, setting, text.plan.name);
+  text.state.text = text.liveText->toString();
 }
 
 void ResolveFonts(ParseContext& ctx, TextEntry& text) {
@@ -110,16 +101,7 @@ void FillLayout(const WPTextObject& object, bool paddingApplies, TextLayerState&
 }
 
 void FillLook(const WPTextObject& object, TextLayerState& state) {
-  state.style = {.outline = object.outline,
-                 .outlineThickness = object.outlineThickness,
-                 .outlineColor = Vec(object.outlineColor),
-                 .blur = object.blur,
-                 .blurSize = object.blurSize,
-                 .dropShadow = object.dropShadow,
-                 .dropShadowSize = object.dropShadowSize,
-                 .dropShadowOpacity = object.dropShadowOpacity,
-                 .dropShadowOffset = Vec(object.dropShadowOffset),
-                 .dropShadowColor = Vec(object.dropShadowColor)};
+  state.style = object.style;
   state.distanceField = object.msdf;
   state.depthTest = object.depthTest != "disabled";
   state.opaqueBackground = object.opaqueBackground;

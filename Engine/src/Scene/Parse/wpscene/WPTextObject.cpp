@@ -1,9 +1,11 @@
 #include "Scene/Parse/wpscene/WPTextObject.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "Platform/Dispatch/Numbers.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
+#include "Scene/Text/TextStyleFields.h"
 
 namespace zadaradud::wpscene {
 
@@ -47,17 +49,21 @@ void ReadDrawing(const json& object, WPTextObject& text) {
   ReadMiscEnumWord(object, "depthtest", "enabled", text.depthTest);
 }
 
-void ReadStyle(const json& object, WPTextObject& text) {
-  ReadPlainFlag(object, "outline", text.outline);
-  ReadPlainNumber(object, "outlinethickness", text.outlineThickness);
-  ReadPlainVec(object, "outlinecolor", text.outlineColor);
-  ReadPlainFlag(object, "blur", text.blur);
-  ReadPlainNumber(object, "blursize", text.blurSize);
-  ReadPlainFlag(object, "dropshadow", text.dropShadow);
-  ReadPlainNumber(object, "dropshadowsize", text.dropShadowSize);
-  ReadPlainNumber(object, "dropshadowopacity", text.dropShadowOpacity);
-  ReadMiscPairSetting(object, "dropshadowoffset", text.dropShadowOffset);
-  ReadPlainVec(object, "dropshadowcolor", text.dropShadowColor);
+void Read(const json& object, std::string_view word, bool& flag) { ReadPlainFlag(object, word, flag); }
+void Read(const json& object, std::string_view word, float& number) { ReadPlainNumber(object, word, number); }
+
+template <int N>
+void Read(const json& object, std::string_view word, linalg::Matrix<float, N, 1>& vector) {
+  std::array<float, N> numbers = std::to_array(vector.data);
+  if constexpr (N == 2)
+    ReadMiscPairSetting(object, word, numbers);
+  else
+    ReadPlainVec(object, word, numbers);
+  std::ranges::copy(numbers, vector.data);
+}
+
+void ReadStyle(const json& object, TextStyle& style) {
+  ForEachTextStyleField([&](std::string_view word, auto field) { Read(object, word, style.*field); });
 }
 
 }  // namespace
@@ -67,7 +73,7 @@ bool WPTextObject::FromJson(const json& object, const fs::VFS& vfs) {
   FromCommonJson(object);
   ReadLayout(object, *this);
   ReadDrawing(object, *this);
-  ReadStyle(object, *this);
+  ReadStyle(object, style);
   ReadMiscEffects(object, vfs, effects);
   return true;
 }

@@ -10,6 +10,7 @@
 
 #include "Scene/Parse/wpscene/WPImageEffect.h"
 #include "Scene/Parse/wpscene/WPMiscObjectBase.h"
+#include "Scene/Text/TextStyle.h"
 
 namespace zadaradud::wpscene {
 
@@ -46,16 +47,7 @@ struct WPTextObject : WPMiscObjectBase {
   bool msdf = false;
   std::string depthTest = "enabled";
 
-  bool outline = false;
-  float outlineThickness = 4;
-  std::array<float, 3> outlineColor{};
-  bool blur = false;
-  float blurSize = 6;
-  bool dropShadow = false;
-  float dropShadowSize = 6;
-  float dropShadowOpacity = 1;
-  std::array<float, 2> dropShadowOffset{4, 4};
-  std::array<float, 3> dropShadowColor{};
+  TextStyle style;
 
   std::vector<WPImageEffect> effects;
 

@@ -40,8 +40,7 @@ ControlpointSet::ControlpointSet(Setup setup, const ParticleSpace& space, const 
       parent_(parent),
       count_(setup.count),
       parentPointFeed_(parent ? setup.parentPointFeed : kNoFeed),
-      override_(std::move(setup.instanceOverride)),
-      overrideFollower_(std::move(setup.overrideFollower)) {
+      override_(std::move(setup.instanceOverride)) {
   ApplyOverride();
   bool bound = false;
   for (std::size_t i = 0; parent && i < points.size(); ++i) {
@@ -67,7 +66,6 @@ bool ControlpointSet::IsAnchored(std::size_t i) const {
 void ControlpointSet::ApplyControlpointFrame(const Scene& scene, const ControlpointFrame& frame,
                                              ParticleInstance* instance, const ParticleInstance* feeder,
                                              const Vector3d& shift) {
-  if (overrideFollower_) overrideFollower_();
   ApplyOverride();
   if (parentSource_) parentSource_->BeforeStep(frame, instance);
   UpdateMouseControlpoints(scene);

@@ -28,7 +28,6 @@ class ControlpointSet {
     std::size_t count = kControlpointCount;  // those past it are not used by anything
     std::size_t parentPointFeed = kNoFeed;   // from this one on they are the parent's particles
     SharedParticleOverride instanceOverride;
-    std::function<void()> overrideFollower;  // brings keyframes into the override; may be empty
   };
 
   // The parent, null at the top, outlives it.
@@ -69,7 +68,6 @@ class ControlpointSet {
   const ControlpointSet* parent_;
   std::size_t count_, parentPointFeed_;
   SharedParticleOverride override_;
-  std::function<void()> overrideFollower_;
   std::unique_ptr<ParentControlpointSource> parentSource_;  // null unless it is bound to its parent
   bool previousSeeded_ = false;
 };

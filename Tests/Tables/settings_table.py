@@ -1,0 +1,176 @@
+"""What gives a setting its value: every kind of layer, its effects' constants and the general settings × every member ×
+each way, beside a wallpaper whose file says so plainly."""
+import json
+import math
+import os
+import struct
+import sys
+
+from table import HEIGHT, WIDTH, Scene, Table
+
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../Fixtures"))
+from write_mdl import model_bytes
+
+PLAIN = {"blending": "translucent", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
+WHITE, GREEN, MIDDLE = (1, 1, 1), (0, 1, 0), (WIDTH / 2, HEIGHT / 2, 0)
+
+
+def material(**more): return {"passes": [{"textures": ["util/white"], **PLAIN, **more}]}
+
+
+def wav(level, seconds=2):
+    """As loud as that throughout."""
+    data = struct.pack("<f", level) * (48000 * seconds)
+    return struct.pack("<4sI8sIHHIIHH4sI", b"RIFF", 36 + len(data), b"WAVEfmt ", 16, 3, 1, 48000, 192000, 4, 32, b"data",
+                       len(data)) + data
+
+
+def arm():
+    """A bar that the second animation turns upright."""
+    corners = [(x, y, 0) for x in (-30, 30) for y in (-4, 4)]
+    bar = {"material": "materials/lamp.json", "positions": corners, "coordinates": [[0, 0]] * 4, "bones": [0] * 4,
+           "triangles": [[0, 2, 1], [1, 2, 3]]}
+    return model_bytes({"meshes": [bar], "bones": [{"place": [0, 0, 0]}],
+                        "animations": [{"tracks": [[[0, 0, 0, 0, 0, angle]] * 2]} for angle in (0, math.pi / 2)]})
+
+
+FILES = {
+    "materials/lit.json": material(shader="genericimage2", combos={"LIGHTING": 1}),
+    "materials/lamp.json": material(shader="genericimage2"),
+    "materials/dot.json": material(shader="genericparticle"),
+    "models/lit.json": {"material": "materials/lit.json", "width": 120, "height": 80},
+    "models/arm.json": {"material": "materials/lamp.json", "width": 60, "height": 8, "puppet": "models/arm.mdl"},
+    "models/arm.mdl": arm(),
+    # Always some, one upon the other: what the layer changes is seen on the next ones.
+    "particles/dot.json": {"material": "materials/dot.json", "maxcount": 99, "initializer": [
+        {"name": "lifetimerandom", "min": 0.1, "max": 0.1}, {"name": "sizerandom", "min": 20, "max": 20}],
+        "emitter": [{"name": "boxrandom", "rate": 200, "distancemax": "0 0 0"}], "operator": []},
+    "sounds/tone.wav": wav(0.5),
+    "effects/wash.json": {"passes": [{"material": "materials/effects/wash.json"}]},
+    "materials/effects/wash.json": material(shader="effects/wash"),
+    "shaders/effects/wash.vert": """
+attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
+void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }""",
+    "shaders/effects/wash.frag": """
+uniform sampler2D g_Texture0; // {"hidden":true}
+uniform vec3 u_Colour; // {"material":"colour","default":"1 1 1"}
+uniform float u_Light; // {"material":"light","default":1}
+uniform vec4 g_Color4;
+varying vec2 v_TexCoord;
+void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord) * g_Color4 * vec4(u_Colour * u_Light, 1.0); }""",
+}
+
+# By kind: the layer, how a script reaches the part that has the members, and each member's value before and after.
+CARD = {"image": "models/util/solidlayer.json", "size": (60, 40), "origin": MIDDLE}
+PLACES = {"origin": (MIDDLE, (60, 30, 0)), "scale": ((1, 1, 1), (0.5, 2, 1)), "angles": ((0, 0, 0), (0, 0, 0.5)),
+          "visible": (True, False)}
+TINT = {"alpha": (1, 0.3), "color": (WHITE, GREEN)}
+WORD = {"text": "Word", "pointsize": 12, "origin": MIDDLE}
+DOT = {"particle": "particles/dot.json", "origin": MIDDLE}
+LAMP = {"light": "lpoint", "origin": (*MIDDLE[:2], 20), "radius": 60, "intensity": 1, "color": WHITE, "exponent": 1}
+
+
+def wash(**constants):
+    return [{"file": "effects/wash.json", "passes": [{"constantshadervalues": constants}]}]
+
+
+KINDS = {
+    "picture": (CARD, "{}", {**PLACES, **TINT}),
+    "picture in high dynamic range": (CARD, "{}", {"brightness": (1, 0.3)}),
+    "picture with an effect": ({**CARD, "effects": wash(light=0.9)}, "{}", TINT),
+    "text": (WORD, "{}", {**PLACES, **TINT, "text": ("Word", "Other")}),
+    "text in high dynamic range": (WORD, "{}", {"brightness": (1, 0.3)}),
+    "text on a background": ({**WORD, "opaquebackground": True, "backgroundcolor": WHITE, "color": (0, 0, 0)}, "{}",
+                             {"backgroundcolor": (WHITE, GREEN), "alpha": (1, 0.3)}),
+    "text with an outline": ({**WORD, "outline": True, "color": (0, 0, 1)}, "{}",
+                             {"outlinecolor": (WHITE, GREEN), "outlinethickness": (1, 4)}),
+    "text with a shadow": ({**WORD, "dropshadow": True, "dropshadowcolor": WHITE, "color": (0, 0, 1)}, "{}",
+                           {"dropshadowcolor": (WHITE, GREEN), "dropshadowsize": (1, 6), "dropshadowopacity": (1, 0.3)}),
+    "blurred text": ({**WORD, "blur": True}, "{}", {"blursize": (1, 6)}),
+    "particles": (DOT, "{}", {name: PLACES[name] for name in ("origin", "visible")}),
+    "particles' changes": (DOT, "{}.instance", {"size": (1, 2), "alpha": (1, 0), "colorn": (WHITE, GREEN)}),
+    "light": (LAMP, "{}", {"intensity": (1, 0.3), "radius": (60, 30), "exponent": (1, 3), "color": (WHITE, GREEN),
+                           "origin": ((80, 45, 20), (60, 30, 20)), "visible": (True, False)}),
+    "camera": ({"camera": "default", "zoom": 2}, "{}", {"zoom": (1, 2), "origin": ((0, 0, 0), (20, 10, 0)), "visible": (False, True)}),
+    "puppet": ({"image": "models/arm.json", "size": (60, 8), "origin": MIDDLE}, "{}.getAnimationLayer(1)",
+               {"visible": (False, True), "blend": (0, 1)}),
+    "effect": (CARD, "{}.getEffect(0).getMaterial(0)", {"colour": (WHITE, GREEN), "light": (1, 0.3)}),
+    "sound": ({"sound": ["sounds/tone.wav"], "playbackmode": "loop"}, "{}", {"volume": (1, 0.4), "visible": (True, False)}),
+    "scene": ({}, "thisScene", {"clearcolor": (WHITE, GREEN), "zoom": (1, 2), "ambientcolor": ((0.2, 0.2, 0.2), GREEN)}),
+}
+KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "colorn", "colour", "light"}
+
+
+def scene(kind, name, setting, more=(), properties={}):
+    """With the setting in the member's place."""
+    layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": "dynamic" in kind, "bloom": "dynamic" in kind}, []
+    if kind == "scene": general[name] = setting
+    elif kind == "effect": layer["effects"] = wash(**{name: setting})
+    elif kind == "particles' changes": layer["instanceoverride"] = {"id": 1, name: setting}
+    elif kind == "puppet": layer["animationlayers"] = [{"animation": 1}, {"animation": 2, "blend": 1, name: setting}]
+    else: layer[name] = setting
+    if kind in ("light", "scene"):
+        objects = [{"image": "models/lit.json", "origin": MIDDLE}]
+        general = {"lightconfig": {"point": 1}, "ambientcolor": (0.1, 0.1, 0.1), **general}
+    if kind == "camera": objects = [CARD]
+    return Scene([*objects, *([layer] if len(layer) > 1 else []), *more], general, properties=properties, files=FILES)
+
+
+def js(name, value):
+    """As a script writes it, which has angles in degrees."""
+    if isinstance(value, tuple): return f"new Vec3({', '.join(str(math.degrees(v) if name == 'angles' else v) for v in value)})"
+    return json.dumps(value)
+
+
+def keyframes(before, after, **options):
+    """They are over within a frame or two."""
+    ends = zip(*((value if isinstance(value, tuple) else (value,)) for value in (before, after)))
+    curves = {f"c{i}": [{"frame": frame, "value": value} for frame, value in enumerate(pair)] for i, pair in enumerate(ends)}
+    return {**curves, "options": {"fps": 60, "length": 1, "mode": "single", **options}}
+
+
+def at_frame(frame, deed): return f"let frame = 0; export function update() {{ if (++frame === {frame}) {{ {deed} }} }}"
+def writer(deed, frame=2): return [{"name": "writer", "visible": {"value": True, "script": at_frame(frame, deed)}}]
+
+
+def ways(kind, name, before, after):
+    """What each is called, the setting, and what else the wallpaper has and does."""
+    reach, value = KINDS[kind][1], js(name, after)
+    scripted = (kind, name) not in (("camera", "zoom"), ("text in high dynamic range", "brightness"))  # else no such member
+    write = f"{reach}.{name} = {value};"
+    own, foreign = write.format("thisLayer"), write.format("thisScene.getLayer('subject')")
+    setting, user = {"value": before}, {"value": before, "user": "choice"}
+    form = {bool: "bool", str: "textinput", tuple: "textinput"}.get(type(after), "slider")
+
+    def choice(value, form=form): return {"properties": {"choice": {"type": form, "value": value}}}
+
+    yield "file", {"value": after}, {}, []
+    yield "slider", user, choice(after), []
+    yield "slider that moves", user, choice(before), [{"preview": {"choice": after}}]
+    if isinstance(after, bool):
+        yield "condition", {**setting, "user": {"name": "choice", "condition": "2" if after else "1"}}, choice("2", "combo"), []
+    elif not isinstance(after, str):
+        text = " ".join(map(str, after)) if isinstance(after, tuple) else str(after)
+        yield "choice", user, choice(text, "combo"), []
+    yield "script that returns it", {**setting, "script": f"export function update() {{ return {value}; }}"}, {}, []
+    yield "script that starts with it", {**setting, "script": f"export function init() {{ return {value}; }}"}, {}, []
+    if scripted:
+        yield "script that writes it", {**setting, "script": at_frame(2, own)}, {}, []
+        yield "other layer's script", setting, {"more": writer(foreign)}, []
+    if name not in KEYFRAMED or (kind, name) == ("light", "color"): return
+    play = "export function init() { thisObject.getAnimation().play(); }"
+    there, paused = keyframes(before, after), keyframes(before, after, startpaused=True)
+    yield "keyframes", {**setting, "animation": there}, {}, []
+    yield "keyframes that its script plays", {**setting, "animation": paused, "script": play}, {}, []
+    if scripted: yield "write after keyframes", {**setting, "animation": keyframes(after, before)}, {"more": writer(foreign, 6)}, []
+
+
+TELLING = {("text", "alpha"), ("light", "intensity"), ("sound", "visible"), ("particles' changes", "size"), ("camera", "origin")}
+table = Table("settings")
+for kind, (_, _, members) in KINDS.items():
+    for name, (before, after) in members.items():
+        for way, setting, more, does in ways(kind, name, before, after):
+            expected = {"sounds": {"volume": 0.2, "visible": False}[name]} if kind == "sound" else {"like": scene(kind, name, after)}
+            table.row(f"{kind}: {name}: {way}", scene(kind, name, setting, **more), does, **expected,
+                      post=4 if "dynamic" in kind else 2, telling=(kind, name) in TELLING and way in ("script that writes it", "write after keyframes"))
+table.play()
