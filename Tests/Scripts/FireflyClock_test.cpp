@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "Runtime/Events/HostInput.h"
+#include "Runtime/Events/TestPointer.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -57,7 +58,7 @@ TEST(FireflyClock, HasOneFireflyMoreEachTimeAndTheyFleeThePointer) {
     const Vector3f home = place();
     runtime.input->SetCursorEnter(true);
     for (int frame = 0; frame < 30; ++frame) {
-      runtime.input->SetCursorWorldPosition(place() - Vector3f{20, 0, 0});
+      zadaradud::testing::PointAt(*runtime.input, place().x() - 20, place().y());
       runtime.Tick(0.03);
     }
     EXPECT_GT(place().x() - home.x(), 300);

@@ -107,7 +107,7 @@ TEST_F(RuntimeCameraTest, ThePictureFadesWhereFlightsBegin) {
   EXPECT_TRUE(node->visible);
 
   const auto shot = std::make_shared<SceneNode>();
-  context.cameras->RegisterCameraShot(shot.get(), std::make_unique<DynamicValue>(1.0f), {}, false);
+  context.cameras->RegisterCameraShot(shot.get(), std::make_unique<DynamicValue>(1.0f), false);
   context.Tick(0.01);
   EXPECT_FALSE(node->visible) << "while a camera object has the view";
   shot->visible = false;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Runtime/Events/HostInput.h"
+#include "Runtime/Events/TestPointer.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/TestRuntime.h"
@@ -30,8 +31,7 @@ class CursorEventsTest : public testing::RuntimeTest {
 
   CallLog Frame(const Pointer& pointer) {
     TakeLog();
-    const Vector2f canvas = runtime.input->hostContext().canvasSize;
-    runtime.input->SetCursorInput(pointer.x / canvas.x(), 1 - pointer.y / canvas.y());
+    testing::PointAt(*runtime.input, pointer.x, pointer.y);
     runtime.input->SetCursorEnter(pointer.inside);
     runtime.input->SetCursorButtons(0, pointer.pressed, pointer.released);
     wasInside = runtime.cursor->DispatchCursorFrameEvents(wasInside);

@@ -176,8 +176,6 @@ void RuntimeImageSource::SetImage(std::string name, std::uint32_t width, std::ui
   if (name.empty() || name.front() == '$' || !PixelsAgree(width, height, format, pixels, byteCount)) return;
   const std::lock_guard lock(mutex_);
   auto [image, revision] = MakeImageLocked(name, width, height, pixels, byteCount, format);
-  // Glyphs reach to the picture's edges, beyond which there is no ink.
-  image->header.sample.wrapS = image->header.sample.wrapT = TextureWrap::ClampToBorder;
   PublishLocked(std::move(name), std::move(image), revision);
 }
 
