@@ -5,7 +5,6 @@
 
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Events/HostInput.h"
-#include "Runtime/Events/TestPointer.h"
 #include "Runtime/Layers/LayerParents.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneChanges.h"
@@ -79,7 +78,7 @@ class HitBoxes : public Attachments, public ::testing::WithParamInterface<bool> 
 TEST_P(HitBoxes, AreNamedWhileTheFirstButtonIsInvolved) {
   SceneRuntimeContext& runtime = Load({{"perspective", GetParam()}});
   const auto boxAt = [&](float x, float y, std::uint32_t buttons) {
-    zadaradud::testing::PointAt(*runtime.input, x, y);
+    runtime.input->SetCursorWorldPosition({x, y, 0});
     runtime.input->SetCursorButtons(buttons, 0, 0);
     return runtime.cursor->CursorEventForLayer("arm", false).hitBox.value_or("none");
   };

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "Runtime/Events/HostInput.h"
-#include "Runtime/Events/TestPointer.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -58,7 +57,7 @@ TEST(FireflyClock, HasOneFireflyMoreEachTimeAndTheyFleeThePointer) {
     const Vector3f home = place();
     runtime.input->SetCursorEnter(true);
     for (int frame = 0; frame < 30; ++frame) {
-      zadaradud::testing::PointAt(*runtime.input, place().x() - 20, place().y());
+      runtime.input->SetCursorWorldPosition(place() - Vector3f{20, 0, 0});
       runtime.Tick(0.03);
     }
     EXPECT_GT(place().x() - home.x(), 300);

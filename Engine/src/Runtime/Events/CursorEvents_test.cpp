@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "Runtime/Events/HostInput.h"
-#include "Runtime/Events/TestPointer.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/TestRuntime.h"
@@ -31,7 +30,7 @@ class CursorEventsTest : public testing::RuntimeTest {
 
   CallLog Frame(const Pointer& pointer) {
     TakeLog();
-    testing::PointAt(*runtime.input, pointer.x, pointer.y);
+    runtime.input->SetCursorWorldPosition({pointer.x, pointer.y, 0});
     runtime.input->SetCursorEnter(pointer.inside);
     runtime.input->SetCursorButtons(0, pointer.pressed, pointer.released);
     wasInside = runtime.cursor->DispatchCursorFrameEvents(wasInside);

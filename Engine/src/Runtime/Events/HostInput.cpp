@@ -128,6 +128,17 @@ void HostInput::SetCursorInput(float x, float y) {
     if (const auto point = UnprojectNdcAtDepth(*scene->mainCamera, at.x(), at.y(), depth))
       pointer.inScene = point->Cast<float>();
   }
+  PutCursor(pointer);
+}
+
+void HostInput::SetCursorWorldPosition(const Vector3f& position) {
+  const Vector2d point{position.x(), position.y()}, canvas = hostContext_.canvasSize.Cast<double>();
+  PutCursor({.inPicture = {2 * point.x() / canvas.x() - 1, 2 * point.y() / canvas.y() - 1},
+             .line = StraightThrough(point),
+             .inScene = position});
+}
+
+void HostInput::PutCursor(const ScenePointer& pointer) {
   pointer_ = pointer;
   hostContext_.cursorWorldPosition = pointer.inScene;
   if (context_.scene) context_.scene->pointer = pointer;

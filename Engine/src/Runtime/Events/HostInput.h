@@ -43,6 +43,7 @@ class HostInput {
   const std::string& Language() const { return hostContext_.language; }
 
   void SetCursorInput(float x, float y);                  // a point of the scene's surface
+  void SetCursorWorldPosition(const Vector3f& position);  // a point of the flat canvas
   bool CursorInPicture() const;                           // and not over a bar beside it
   // What lies under the cursor for one of the scene's cameras. All flat ones share the canvas.
   std::optional<LineOfSight> CursorLine(const SceneCamera* camera) const;
@@ -52,6 +53,7 @@ class HostInput {
   void SetEventButton(int button) { hostContext_.eventButton = button; }  // of the event that scripts get next
 
  private:
+  void PutCursor(const ScenePointer& pointer);
 
   SceneRuntimeContext& context_;
   ScriptHostContext hostContext_;

@@ -137,7 +137,8 @@ constexpr TextStyleMember kMembers[] = {
 // Its switches need other materials.
 template <auto Field>
 constexpr TextStyleMember OfStyle(const TextStyleField<Field>& field) {
-  return Plain<Field>(field.word, std::is_same_v<decltype(Field), bool TextStyle::*const> ? Materials : Uniforms);
+  return Plain<Field>(field.word,
+                      std::is_same_v<std::remove_cv_t<decltype(Field)>, bool TextStyle::*> ? Materials : Uniforms);
 }
 constexpr std::array kStyleMembers =
     std::apply([](const auto&... field) { return std::array{OfStyle(field)...}; }, kTextStyleFields);
