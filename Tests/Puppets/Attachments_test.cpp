@@ -9,6 +9,7 @@
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/IShaderValueUpdater.h"
 #include "Scene/SceneNode.h"
 #include "Tests/Puppets/Stage.h"
 
@@ -85,6 +86,14 @@ TEST_P(HitBoxes, AreNamedWhileTheFirstButtonIsInvolved) {
   EXPECT_EQ(boxAt(95, 52, 1), "elbow");
   EXPECT_EQ(boxAt(95, 52, 2), "none");
   EXPECT_EQ(boxAt(98, 49, 1), "none");
+
+  IShaderValueUpdater& uniforms = *stage.scene->shaderValueUpdater;
+  uniforms.cameraParallax = true;
+  uniforms.cameraParallaxDelay = 0;
+  uniforms.MouseInput(0.25, 0.5);
+  uniforms.FrameBegin();  // moves the arm by 8 to the right
+  EXPECT_EQ(boxAt(95, 52, 1), "none");
+  EXPECT_EQ(boxAt(103, 52, 1), "elbow");
 }
 
 INSTANTIATE_TEST_SUITE_P(FlatAndInPerspective, HitBoxes, ::testing::Bool());

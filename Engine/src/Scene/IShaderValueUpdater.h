@@ -35,9 +35,9 @@ struct DrawTransformInputs {
 
 // Supplies the uniforms that the engine fills by itself, the ones whose names begin with "g_".
 //
-// The order of a frame: MouseInput, MouseButtonsInput, FrameBegin, the runtime's tick, BeginDraw, one UpdateUniforms or
-// SceneDrawWithoutUniforms per draw with the questions about its inputs in between, EndDraw, FrameEnd. Everything is
-// called by one thread at a time. A node that is destroyed while the scene lives must be forgotten first.
+// The order of a frame: MouseInput, MouseButtonsInput, FrameBegin, the runtime's tick, BeginDraw, one UpdateUniforms
+// per draw with the questions about its inputs in between, EndDraw, FrameEnd. Everything is called by one thread at a
+// time. A node that is destroyed while the scene lives must be forgotten first.
 class IShaderValueUpdater {
  public:
   using HasUniform = std::function<bool(std::string_view name)>;
@@ -51,8 +51,6 @@ class IShaderValueUpdater {
   virtual void FrameBegin() = 0;
   // After the puppets were posed: moves what hangs on their bones.
   virtual void UpdateAttachmentsAfterPose() = 0;
-  // For a draw that reuses its uniforms: keeps the node's parallax current for picking.
-  virtual void SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
 
   // Notes which uniforms the pass declares.
   virtual void InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) = 0;
@@ -84,9 +82,8 @@ class IShaderValueUpdater {
   virtual void RefreshPuppetAttachments(const WPPuppetLayer& puppet) = 0;
   virtual void ForgetPuppetAttachment(const SceneNode* node) = 0;
 
-  // For picking: where the node is drawn, and how far the parallax has moved it.
-  virtual Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const = 0;
-  virtual Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const = 0;
+  // How far the pointer moves what is seen of the layer in this frame. Those who want to meet it ask DrawnPlaceOf.
+  virtual Vector2d ParallaxOf(const SceneNode& layer) const = 0;
 
   // Tells of a copy what the builder told of the original.
   virtual void CopyNodeData(const SceneNode* /*original*/, SceneNode* /*copy*/) {}

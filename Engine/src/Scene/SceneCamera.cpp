@@ -72,7 +72,9 @@ SceneCamera& SceneCamera::operator=(const SceneCamera& other) {
 
 const SceneCamera::Cache& SceneCamera::Refresh() const {
   static const Matrix4d identity = Matrix4d::Identity();
-  const Matrix4d& world = node_ ? node_->WorldTrans() : identity;
+  // What a composition's camera draws has moved with the composition.
+  const std::optional<Matrix4d> shown = compositeCamera && node_ ? std::optional(node_->ShownTrans()) : std::nullopt;
+  const Matrix4d& world = shown ? *shown : node_ ? node_->WorldTrans() : identity;
   if (cache_.valid && cache_.offset == offset && cache_.projection == projection && cache_.world == world)
     return cache_;
 

@@ -14,6 +14,11 @@
 
 namespace zadaradud {
 
+// The part of a layer's plane that the picture of its effects covers.
+struct EffectArea {
+  Vector2f centre, size;
+};
+
 // The chain of effects of one layer. The layer draws itself into the first of two targets; each effect reads one and
 // writes the other, and the last pass draws into the layer's destination. Reached through the camera that the layer's
 // node is drawn with. Built with the layer, then used by the render thread alone.
@@ -45,6 +50,7 @@ class SceneImageEffectLayer {
   std::vector<std::shared_ptr<SceneNode>> extraNodes;  // drawn into the first target after the layer itself
   std::vector<std::string> buffers;            // targets that its effects declared, used or not; others may share them
   std::string finalCamera;                     // draws the result
+  EffectArea area;                             // follows the layer's size
   bool bypassed = false;                       // the layer is drawn directly, without the chain
   std::optional<bool> finalDepthTestOverride;  // wins over the pair
   std::optional<std::pair<bool, bool>> finalDepthOverride;  // depth test and depth write of the final material

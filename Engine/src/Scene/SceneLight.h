@@ -44,6 +44,7 @@ struct SceneLight {
   float lightSourceSize = 0;
   std::uint32_t flags = 0;
   std::shared_ptr<SceneNode> node;
+  Vector3d aside;  // how far from the node it shines, because the layer that carries it is drawn aside
   std::shared_ptr<ScalarAnimationPlayback> intensityAnimation;  // replaces the intensity when there is one
 
   // Called after one of the flags or the kind changed: shadows and volumetric light have to be planned anew.

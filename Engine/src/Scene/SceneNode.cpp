@@ -134,6 +134,7 @@ void SceneNode::SetTransformFromMatrix(const Matrix4d& m) {
 void SceneNode::SetAbsolute(bool absolute) {
   if (absolute == absolute_) return;
   absolute_ = absolute;
+  FollowDrawOffset();
   MarkTransDirty();
 }
 
@@ -166,12 +167,29 @@ const Matrix4d& SceneNode::ChildBase() const {
   return ChildFrame() ? frames_->childBase : worldTrans_;
 }
 
-Matrix4d SceneNode::RenderTrans() const {
-  if (renderOverride) return *renderOverride;
+Matrix4d SceneNode::ShownTrans() const {
   if (std::ranges::none_of(drawOffset.data, [](float v) { return std::abs(v) > 1e-5f; })) return WorldTrans();
   Matrix4d m = WorldTrans();
   for (int i = 0; i < 3; ++i) m(i, 3) += drawOffset[i];
   return m;
+}
+
+void SceneNode::KeepToScreen(const std::optional<Vector3f>& offset) {
+  keepsToScreen_ = offset.has_value();
+  drawOffset = offset.value_or(DrawOffsetFromAbove());
+  for (const std::shared_ptr<SceneNode>& child : children_) child->FollowDrawOffset();
+}
+
+void SceneNode::FollowDrawOffset() {
+  if (keepsToScreen_ || drawOffset == DrawOffsetFromAbove()) return;
+  std::vector<SceneNode*> open{this};
+  while (!open.empty()) {
+    SceneNode& node = *open.back();
+    open.pop_back();
+    node.drawOffset = node.DrawOffsetFromAbove();
+    for (const std::shared_ptr<SceneNode>& child : node.children_)
+      if (!child->keepsToScreen_) open.push_back(child.get());
+  }
 }
 
 void SceneNode::UpdateFromRoot() const {
@@ -232,6 +250,7 @@ void SceneNode::InsertChild(std::size_t index, std::shared_ptr<SceneNode> child)
   if (!child) return;
   child->parent_ = this;
   child->MarkTransDirty();
+  child->FollowDrawOffset();
   children_.insert(children_.begin() + static_cast<std::ptrdiff_t>(std::min(index, children_.size())),
                    std::move(child));
 }

@@ -68,8 +68,15 @@ class SceneNode {
     return worldTrans_;
   }
   const Matrix4d& ChildBase() const;  // the frame that the children are placed in
-  // What the node is drawn with: renderOverride, or the place in the world moved by drawOffset.
-  Matrix4d RenderTrans() const;
+  // The place in the world moved by drawOffset: where the node is seen as long as the pointer moves nothing.
+  Matrix4d ShownTrans() const;
+  // What the node is drawn with: renderOverride, or where it is shown.
+  Matrix4d RenderTrans() const { return renderOverride ? *renderOverride : ShownTrans(); }
+
+  // Moves the node, and all below it that do not keep to the screen themselves, wherever they are drawn. Without an
+  // offset it goes with its parent again.
+  void KeepToScreen(const std::optional<Vector3f>& offset);
+  bool KeepsToScreen() const { return keepsToScreen_; }
 
   // Marks the node and everything below it; costs nothing when it is marked already.
   void MarkTransDirty();
@@ -110,11 +117,14 @@ class SceneNode {
   void UpdateFromRoot() const;
   void Recompute() const;
   void LocalChanged();
+  Vector3f DrawOffsetFromAbove() const { return parent_ && !absolute_ ? parent_->drawOffset : Vector3f{}; }
+  void FollowDrawOffset();
 
   // What a frame reads of every moved node lies together.
   mutable bool dirty_ = true;
   mutable bool localDirty_ = true;
   bool absolute_ = false;
+  bool keepsToScreen_ = false;
 
  public:
   struct DrawFlags {
@@ -153,8 +163,7 @@ class SceneNode {
   std::shared_ptr<SceneMesh> mesh;
 
   std::optional<Matrix4d> renderOverride;  // drawn with this, wherever the node is
-  Vector3f drawOffset;                     // moves what is drawn and picked: a text's anchor to the screen
-  Vector2f parallaxOffset;                 // of the last draw, for picking; written by the shader value updater
+  Vector3f drawOffset;                     // how far a text that keeps to the screen moves it; see KeepToScreen
   Vector2f parallaxDepth{1, 1};
   bool parallaxDepthSet = false;           // given by the layer, so it does not follow its passes
   std::int32_t attachmentIndex = -1;       // the puppet attachment that it hangs on

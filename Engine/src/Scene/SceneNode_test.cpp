@@ -177,6 +177,31 @@ TEST(SceneNode, IsDrawnWhereItsOverrideOrOffsetSays) {
   EXPECT_EQ(node.RenderTrans(), Matrix4d::Identity());
 }
 
+TEST(SceneNode, WhatHangsOnATextThatKeepsToTheScreenGoesWithIt) {
+  SceneNode clock;
+  const auto icon = std::make_shared<SceneNode>(), shadow = std::make_shared<SceneNode>(),
+             other = std::make_shared<SceneNode>(), screen = std::make_shared<SceneNode>();
+  icon->AppendChild(shadow);
+  clock.AppendChild(icon);
+  clock.KeepToScreen(Vector3f{10, 0, 0});
+  EXPECT_EQ(shadow->ShownTrans()(0, 3), 10);
+  EXPECT_EQ(shadow->WorldTrans()(0, 3), 0) << "for scripts";
+
+  icon->AppendChild(other);
+  other->KeepToScreen(Vector3f{0, 7, 0});
+  screen->SetAbsolute(true);
+  icon->AppendChild(screen);
+  clock.KeepToScreen(Vector3f{20, 0, 0});
+  EXPECT_EQ(shadow->drawOffset, (Vector3f{20, 0, 0}));
+  EXPECT_EQ(other->drawOffset, (Vector3f{0, 7, 0})) << "has a side of its own";
+  EXPECT_EQ(screen->drawOffset, Vector3f{}) << "covers the screen anyway";
+  other->KeepToScreen(std::nullopt);
+  EXPECT_EQ(other->drawOffset, (Vector3f{20, 0, 0}));
+  SceneNode elsewhere;
+  elsewhere.AppendChild(clock.RemoveChild(icon.get()));
+  EXPECT_EQ(shadow->drawOffset, Vector3f{});
+}
+
 TEST(SceneNode, ChildrenOutliveTheirParent) {
   auto parent = std::make_shared<SceneNode>();
   const auto child = std::make_shared<SceneNode>(), grandchild = std::make_shared<SceneNode>();

@@ -16,11 +16,9 @@
 namespace zadaradud {
 
 class IScriptProgram;
-class SceneCamera;
 class SceneNode;
 class SceneRuntimeContext;
 struct CursorListener;
-struct ImageLayerFlags;
 struct LayerRecord;
 struct ScriptHostContext;
 
@@ -41,21 +39,14 @@ struct NodeCursorTarget {
 
 // A layer that was registered for the cursor.
 struct CursorTargetRecord {
-  // What a hit test reads of the layer. Those records go when the target goes, so it remembers where they lie.
-  struct Records {
-    const LayerRecord* layer = nullptr;
-    const ImageLayerFlags* image = nullptr;
-  };
-
   NodeCursorTarget flags;
-  mutable Records records;
+  mutable const LayerRecord* layer = nullptr;  // goes when the target goes, so a hit test remembers where it lies
 };
 
 struct CursorLayerPoint {
   Vector2d point;  // from the layer's centre, y upwards
   Vector2f size;
-  SceneNode* node = nullptr;
-  const SceneCamera* camera = nullptr;
+  const SceneNode* node = nullptr;
 };
 
 struct CursorLayerEvent {
@@ -105,8 +96,6 @@ class CursorEvents {
 
   CursorVisit Visit(CursorListener& listener) const;
   CursorVisit Visit(std::string_view layer, const CursorTargetRecord* target) const;
-  CursorTargetRecord::Records RecordsOf(std::string_view layer, const CursorTargetRecord* target) const;
-  const SceneCamera* CameraOf(const SceneNode& node, const ImageLayerFlags* image) const;
   std::optional<CursorLayerPoint> PointIn(std::string_view layer, const CursorTargetRecord* target) const;
   bool HitsGeometry(std::string_view layer, const CursorTargetRecord* target) const;
 

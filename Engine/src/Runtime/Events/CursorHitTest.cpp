@@ -5,36 +5,40 @@
 
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Events/HostInput.h"
-#include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/CursorListener.h"
-#include "Scene/IShaderValueUpdater.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
-#include "Scene/ResultCamera.h"
-#include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
-#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
 
 constexpr Vector2f kUnknownSize{100, 100};
 
-// Where the result of effects is seen in depth, that view decides.
-const SceneCamera* ShownBy(const Scene& scene, const std::string& cameraName) {
-  const SceneCamera* const result = ResultCamera(scene, cameraName);
-  return result && result->projection.perspective ? result : scene.FindCamera(cameraName);
+// Where the cursor meets the layer's plane.
+std::optional<Vector2d> PointUnderCursor(const Scene* scene, const SceneNode& layer, const HostInput& input) {
+  const SceneCamera* const camera = scene ? CameraShowing(*scene, layer) : nullptr;
+  if (camera && camera->projection.perspective) {
+    const DrawnPlace place = DrawnPlaceOf(*scene, layer);
+    const std::optional<LineOfSight> line = input.CursorLine(place.camera);
+    return line ? MeetPlane(*line, place.matrix) : std::nullopt;
+  }
+  // Flat, a composition shows its layers where they would be without it.
+  const std::optional<LineOfSight> line = input.CursorLine(camera);
+  const Vector3d aside = scene ? DrawnAside(*scene, layer) : layer.drawOffset.Cast<double>();
+  return line ? MeetPlane(*line, layer.WorldTrans(), aside) : std::nullopt;
 }
 
-std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const CursorLayerPoint& at,
+std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const Scene* scene, const SceneNode& layer,
                                              const HostInput& input) {
-  const std::optional<LineOfSight> line = input.CursorLine(at.camera);
-  if (!line) return std::nullopt;
-  return puppet.hitBoxName(at.node->WorldTrans(), line->nearest, line->along);
+  const DrawnPlace place = scene ? DrawnPlaceOf(*scene, layer) : DrawnPlace{layer.ShownTrans()};
+  const std::optional<LineOfSight> line = input.CursorLine(place.camera);
+  return line ? puppet.hitBoxName(place.matrix, line->nearest, line->along) : std::nullopt;
 }
 
 }  // namespace
@@ -78,42 +82,16 @@ void CursorEvents::SaveLayer(std::string_view layer, LayerRestorers& restorers) 
     });
 }
 
-CursorTargetRecord::Records CursorEvents::RecordsOf(std::string_view layer, const CursorTargetRecord* target) const {
-  CursorTargetRecord::Records unkept;
-  CursorTargetRecord::Records& records = target ? target->records : unkept;
-  if (!records.layer) records.layer = context_.nodes->FindLayer(layer);
-  if (!records.image) records.image = context_.flags->ImageFlags(layer);
-  return records;
-}
-
-const SceneCamera* CursorEvents::CameraOf(const SceneNode& node, const ImageLayerFlags* image) const {
-  const Scene& scene = *context_.scene;
-  const SceneCamera* const main = scene.mainCamera;
-  const bool flagDecides =
-      image && main && !main->projection.perspective && (node.camera.empty() || node.camera == "global_perspective");
-  if (!flagDecides) return node.camera.empty() ? main : ShownBy(scene, node.camera);
-  const SceneCamera* const perspective = image->perspective ? scene.FindCamera("global_perspective") : nullptr;
-  return perspective ? perspective : main;
-}
-
 std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, const CursorTargetRecord* target) const {
-  const CursorTargetRecord::Records records = RecordsOf(layer, target);
-  if (!records.layer || !records.layer->node) return std::nullopt;
-  CursorLayerPoint at{.size = records.layer->size.value_or(Vector2f{}), .node = records.layer->node};
+  const LayerRecord* record = target ? target->layer : nullptr;
+  if (!record) record = context_.nodes->FindLayer(layer);
+  if (target) target->layer = record;
+  if (!record || !record->node) return std::nullopt;
+  CursorLayerPoint at{.size = record->size.value_or(Vector2f{}), .node = record->node};
   if (!(at.size.x() > 0) && !(at.size.y() > 0)) at.size = kUnknownSize;
   if (at.size.x() < 0 || at.size.y() < 0) return std::nullopt;
 
-  Vector2d parallax;
-  if (const Scene* const scene = context_.scene) {
-    at.camera = CameraOf(*at.node, records.image);
-    if (at.camera && scene->shaderValueUpdater)
-      parallax = scene->shaderValueUpdater->CursorParallaxOffset(at.node, *at.camera);
-  }
-  const std::optional<LineOfSight> line = context_.input->CursorLine(at.camera);
-  if (!line) return std::nullopt;
-  const Vector3f& anchored = at.node->drawOffset;
-  const std::optional<Vector2d> point =
-      MeetPlane(*line, at.node->WorldTrans(), {anchored.x() + parallax.x(), anchored.y() + parallax.y(), anchored.z()});
+  const std::optional<Vector2d> point = PointUnderCursor(context_.scene, *at.node, *context_.input);
   if (!point) return std::nullopt;
   at.point = *point;
   // Only texts and models lie beside their origin.
@@ -183,7 +161,7 @@ CursorLayerEvent CursorEvents::CursorEventForLayer(std::string_view layer, bool 
   const ScriptHostContext& host = context_.input->hostContext();
   if (!includeHitBox && ((host.buttonsDown | host.buttonsPressed | host.buttonsReleased) & 1) == 0) return event;
   if (const WPPuppetLayer* const puppet = context_.puppets->FindPuppetLayer(layer))
-    event.hitBox = HitBoxUnderCursor(*puppet, *at, *context_.input);
+    event.hitBox = HitBoxUnderCursor(*puppet, context_.scene, *at->node, *context_.input);
   return event;
 }
 

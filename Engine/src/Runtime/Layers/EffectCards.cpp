@@ -47,9 +47,7 @@ void EffectCards::ApplyEffectFinalBindings() {
   for (const EffectCardLink& link : links_.all) {
     const SceneNode* const source = link.layer->node;
     if (!source) continue;
-    Matrix4d place = source->WorldTrans();
-    for (int i = 0; i < 3; ++i) place(i, 3) += source->drawOffset[i];
-
+    const Matrix4d place = source->ShownTrans();
     SceneNode& finalNode = link.effectLayer->FinalNode();
     SyncFinalCard(finalNode, *source, place);
     SceneNode* const pass = link.effectLayer->ResolvedFinalRenderNode();
@@ -76,7 +74,7 @@ void EffectCards::ReplaceCardMesh(const SceneMesh& old, const std::shared_ptr<Sc
     if (!node || card.mesh.get() != &old) continue;
     card.mesh = mesh;
     card.stretch = {card.stretch.x() * factor.x(), card.stretch.y() * factor.y()};
-    card.lastTransform = node->WorldTrans();
+    card.lastTransform = node->ShownTrans();
     card.layout(*mesh, card.lastTransform, card.stretch);
   }
 }
@@ -90,7 +88,7 @@ void EffectCards::ApplyPassthroughCards(bool force) {
   if (cameraMoved) lastView_ = view;
   for (PassthroughCard& card : passthroughCards_) {
     const std::shared_ptr<SceneNode> node = card.node.lock();
-    const Matrix4d& world = node->WorldTrans();
+    const Matrix4d world = node->ShownTrans();
     const bool follows = cameraMoved && card.mesh->update != MeshUpdate::Static;
     if (!force && !follows && !MovedVisibly(card.lastTransform, world)) continue;
     card.lastTransform = world;

@@ -2,12 +2,12 @@
 #include <cmath>
 #include <limits>
 
-#include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/LayerParents.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/PuppetLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
 #include "Scene/Scene.h"
@@ -18,21 +18,6 @@ namespace zadaradud {
 namespace {
 
 constexpr double kFloatEpsilon = std::numeric_limits<float>::epsilon();
-
-const SceneCamera& CameraOf(const Scene& scene, const SceneNode& node, const ImageLayerFlags* image) {
-  const SceneCamera& main = *scene.mainCamera;
-  if (main.projection.perspective) return main;
-  if (image) {
-    const SceneCamera* const perspective = image->perspective ? scene.FindCamera("global_perspective") : nullptr;
-    return perspective ? *perspective : main;
-  }
-  const SceneCamera* const own = scene.FindCamera(node.camera);
-  return own && !own->noParallax ? *own : main;
-}
-
-Matrix4d DrawnPlace(const Scene& scene, const SceneNode& node, const SceneCamera& camera) {
-  return scene.shaderValueUpdater ? scene.shaderValueUpdater->ModelForProjection(&node, camera) : node.WorldTrans();
-}
 
 std::optional<Vector3d> Divided(const Vector4d& v) {
   if (!linalg::AllFinite(v) || std::abs(v.w()) < 1e-12) return std::nullopt;
@@ -77,20 +62,18 @@ std::optional<Matrix3d> LayerParents::AttachmentToTexture(std::string_view textu
   const SceneNode* const puppet = context_.nodes->FindNode(puppetLayer);
   const Vector2d size = context_.layers->NodeSize(textureLayer).Cast<double>();
   if (!scene || !scene->mainCamera || !texture || !puppet || !(size.x() > 0 && size.y() > 0)) return std::nullopt;
-  const SceneCamera& textureCamera = CameraOf(*scene, *texture, context_.flags->ImageFlags(textureLayer));
-  const SceneCamera& puppetCamera = CameraOf(*scene, *puppet, context_.flags->ImageFlags(puppetLayer));
+  const DrawnPlace shownTexture = DrawnPlaceOf(*scene, *texture), shownPuppet = DrawnPlaceOf(*scene, *puppet);
+  if (!shownTexture.camera || !shownPuppet.camera) return std::nullopt;
 
-  Matrix4d place = NodeAttachmentMatrix(puppetLayer, attachment);
-  const Vector4d parallax = DrawnPlace(*scene, *puppet, puppetCamera).Column(3) - puppet->WorldTrans().Column(3);
-  place.SetColumn(3, place.Column(3) + parallax);
-  const Matrix4d toClip = puppetCamera.GetViewProjectionMatrix() * place;
-  const Matrix4d texturePlace = DrawnPlace(*scene, *texture, textureCamera);
-  const auto toTexture = linalg::InverseIfInvertible(textureCamera.GetViewProjectionMatrix() * texturePlace);
+  const Matrix4d toPuppet = linalg::Inverse(puppet->WorldTrans()) * NodeAttachmentMatrix(puppetLayer, attachment);
+  const Matrix4d toClip = shownPuppet.camera->GetViewProjectionMatrix() * shownPuppet.matrix * toPuppet;
+  const auto toTexture =
+      linalg::InverseIfInvertible(shownTexture.camera->GetViewProjectionMatrix() * shownTexture.matrix);
 
   // What can't be followed counts as the layer's middle.
   const auto alongX = [&](double distance) {
     const Vector4d clip = toClip * Vector4d{distance, 0, 0, 1};
-    const Vector2d p = toTexture ? PointBehind(clip, *toTexture, texturePlace).value_or(Vector2d{}) : Vector2d{};
+    const Vector2d p = toTexture ? PointBehind(clip, *toTexture, shownTexture.matrix).value_or(Vector2d{}) : Vector2d{};
     return Vector2d{(p.x() - 0.5) / size.x() + 0.5, 0.5 - (p.y() - 0.5) / size.y()};
   };
   const Vector2d at = alongX(0), way = alongX(100) - at;

@@ -23,6 +23,7 @@
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -182,6 +183,10 @@ bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
     context_.cards->ReplaceCardMesh(*old, stretched, factor);
   }
   FitImageLayer(context_, name, *layer->node, size, factor);
+  if (EffectCardLink* const link = context_.cards->EffectFinal(name)) {
+    Vector2f& covered = link->effectLayer->area.size;
+    covered = {covered.x() * factor.x(), covered.y() * factor.y()};
+  }
   if (stretched->update == MeshUpdate::Static) context_.changes->MarkSceneGraphMutated("stretch-mesh");
   RegisterNodeSize(std::string(name), size);
   return true;

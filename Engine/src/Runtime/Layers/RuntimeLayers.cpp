@@ -43,7 +43,7 @@ std::shared_ptr<SceneNode> CopyNode(const SceneNode& original, std::string name,
   node->SetChildFrame(original.ChildFrame());
   node->SetAbsolute(original.Absolute());
   node->renderOverride = original.renderOverride;
-  node->drawOffset = original.drawOffset;
+  if (original.KeepsToScreen()) node->KeepToScreen(original.drawOffset);
   node->drawFlags.sortClass = original.drawFlags.sortClass;
   node->drawFlags.passthrough = original.drawFlags.passthrough;
   node->visible = original.visible;

@@ -58,7 +58,8 @@ void RefitCardMesh(SceneRuntimeContext& context, SceneMesh& mesh, const TextLaye
 
 void ResizeEffectChain(SceneRuntimeContext& context, EffectCardLink& link, std::string_view camera,
                        const TextLayerRenderFrame& frame) {
-  const SceneImageEffectLayer& chain = *link.effectLayer;
+  SceneImageEffectLayer& chain = *link.effectLayer;
+  chain.area = {frame.center, frame.size};
   if (Scene* const scene = context.scene) {
     if (!Within(frame.size, link.renderFrame.size, 0.5f)) ResizeChainTargets(context, chain, frame.size);
     // Also while the text is drawn directly: an effect may be shown at any time.

@@ -14,10 +14,14 @@ inline Vector3d WorldColumn(const SceneLight& light, int column) {
   return {world(0, column), world(1, column), world(2, column)};
 }
 
+inline Matrix4d DrawnPlaceOf(const SceneLight& light) {
+  return linalg::Translation(light.aside) * light.node->WorldTrans();
+}
+
 // The axes are as long as the node is scaled.
 inline Vector3d AxisOf(const SceneLight& light) { return WorldColumn(light, 0); }
 inline Vector3d UpOf(const SceneLight& light) { return WorldColumn(light, 1); }
-inline Vector3d PositionOf(const SceneLight& light) { return WorldColumn(light, 3); }
+inline Vector3d PositionOf(const SceneLight& light) { return WorldColumn(light, 3) + light.aside; }
 
 inline float CosOfDegrees(float degrees) { return static_cast<float>(std::cos(degrees * std::numbers::pi / 180)); }
 

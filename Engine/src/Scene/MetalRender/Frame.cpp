@@ -1,4 +1,5 @@
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/Lighting/MoveLights.h"
 #include "Scene/Lighting/PlanarReflection.h"
 #include "Scene/Lighting/UpdateSceneShadows.h"
 #include "Scene/Lighting/UpdateSceneVolumetrics.h"
@@ -75,6 +76,7 @@ bool MetalRender::Impl::followOptimizationSwitch(Scene& scene) {
 
 void MetalRender::Impl::refreshLights(Scene& scene) {
   UpdateSceneReflection(scene);
+  MoveLightsWithTheirLayers(scene);
   const bool cookies = textures.lightCookiesPrepared();
   // Where no draw reads a light's matrix, none is worked out.
   if (!scene.shadows.views.empty() || cookies || draws.readsShadowProjection()) UpdateSceneShadows(scene);
@@ -118,7 +120,6 @@ bool MetalRender::Impl::encodeClears(Scene& scene, gpu::CommandBuffer& commands,
 }
 
 bool MetalRender::Impl::writeUniforms(Scene& scene, std::string& error) {
-  IShaderValueUpdater* updater = scene.shaderValueUpdater.get();
   std::byte* block = graph.uniforms[slots.current()]->contents();
   for (std::size_t i = 0; i < graph.passes.size(); ++i) {
     if (!PassDraws(graph, i)) continue;
@@ -127,10 +128,8 @@ bool MetalRender::Impl::writeUniforms(Scene& scene, std::string& error) {
     if (prepared.uniformLength != 0 || prepared.drawsVideoPlanes)
       WriteUniforms(scene, pass, prepared, textures, videos,
                     prepared.drawsVideoPlanes ? prepared.videoPlane->uniforms : block + prepared.uniformOffset, error);
-    else if (updater && !pass.depthOnly)
-      updater->SceneDrawWithoutUniforms(pass.node, pass.materialIndex, pass.camera);
   }
-  if (updater) updater->FrameEnd();
+  if (scene.shaderValueUpdater) scene.shaderValueUpdater->FrameEnd();
   return error.empty();
 }
 

@@ -22,6 +22,7 @@ struct ParticleSurroundings {
   double timeOfDay = 0;  // from 0 to 1; only for sub-systems that ask for it
   bool worldSpace = false;
   Vector3d ownerPosition;                          // in the world
+  Vector3d drawnAside;                             // how far from where they are the particles are drawn
   Matrix4d ownerTransform = Matrix4d::Identity();  // from the world to the instance's particles
   const Particle* parentParticle = nullptr;        // whose birth or death started the instance
 };

@@ -79,7 +79,7 @@ float ParticleSubSystem::TrailPeriodFraction() const {
 }
 
 ControlpointFrame ParticleSubSystem::BeginStep() {
-  ControlpointFrame frame = space_.PrepareControlpointFrame();
+  ControlpointFrame frame = space_.PrepareControlpointFrame(system_.scene);
   if (frame.valid && space_.DrawnApart()) KeepWorldPositions(frame);
   controlpoints_.LoadPrevious(frame);
   return frame;
@@ -160,6 +160,7 @@ ParticleSurroundings ParticleSubSystem::SurroundingsOf(const ParticleInstance& i
           .timeOfDay = config_.needsTimeOfDay ? TimeOfDay() : 0,
           .worldSpace = config_.worldSpace,
           .ownerPosition = frame.ownerPosition,
+          .drawnAside = frame.drawnAside,
           .ownerTransform = frame.OwnerTransform(Wide(instance.origin)),
           .parentParticle = instance.BoundParticle()};
 }
@@ -268,7 +269,7 @@ void ParticleSubSystem::Prewarm() {
 
 void ParticleSubSystem::PrewarmInstance(ParticleInstance& instance, bool paused) {
   if (!(config_.startTime > 0) || !config_.budget->MayPrewarm()) return;
-  ControlpointFrame frame = space_.PrepareControlpointFrame();
+  ControlpointFrame frame = space_.PrepareControlpointFrame(system_.scene);
   const double dt = PrewarmStep();
   double elapsed = 0;
   for (int steps = 0; elapsed < config_.startTime && steps < kMostPrewarmSteps && config_.budget->MayPrewarm();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Scene/DrawnPlace.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
@@ -9,14 +10,6 @@
 #include "Scene/TargetNames.h"
 
 namespace zadaradud {
-namespace {
-
-bool DrawsOwnComposite(const Scene& scene, const SceneNode& node) {
-  const SceneCamera* camera = scene.mainCamera ? scene.FindCamera(node.camera) : nullptr;
-  return camera && camera->effectLayer && camera->compositeCamera && camera->Node().get() == &node;
-}
-
-}  // namespace
 
 SceneTree::SceneTree(const Scene& scene) {
   if (!scene.sceneGraph) return;
@@ -32,7 +25,7 @@ SceneTree::SceneTree(const Scene& scene) {
     const bool insidePicture = above.producing && above.composite == node->Parent();
     Facts& facts = facts_[node];
     facts.owner = !node->name.empty() || !above.owner ? node : above.owner;
-    facts.composite = DrawsOwnComposite(scene, *node) ? node : above.composite;
+    facts.composite = IsComposition(scene, *node) ? node : above.composite;
     facts.hidden = above.hidden || !node->visible;
     facts.omitted = (above.omitted && !insidePicture) || (!node->visible && node->omitWhileHidden);
     facts.producing = node->hasLayerComposite || (node->id != 0 && scene.compositeLayers.contains(node->id));

@@ -25,7 +25,7 @@ inline const SceneCamera* CameraNamed(const Scene& scene, std::string_view name)
 
 // Into the scene's own picture, which moves with the pointer, and not into an effect's or a layer's.
 inline bool IsInScene(const SceneNode& node, const SceneCamera& camera) {
-  return !camera.noParallax && node.camera != "effect";
+  return !camera.noParallax && !camera.compositeCamera && node.camera != "effect";
 }
 
 }  // namespace zadaradud

@@ -54,7 +54,7 @@ void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::A
       put(kSpotExponent, {light.exponent, 0, 0, 0});
       break;
     case LightKind::Tube: {
-      const Vector4d end = light.node->WorldTrans() * With(light.controlPoint, 1).Cast<double>();
+      const Vector4d end = DrawnPlaceOf(light) * With(light.controlPoint, 1).Cast<double>();
       put(kTubeColour, With(colour, light.radius));
       put(kTubeOriginA, With(position, light.exponent));
       put(kTubeOriginB, Vector4d{end.x(), end.y(), end.z(), 0}.Cast<float>());
@@ -100,10 +100,10 @@ const LightPacking::FourLights& LightPacking::Four(const Scene& scene) {
     const bool shines = light->node->VisibleInTree();
     const Vector3f colour = shines ? ColourOf(*light) : Vector3f{};
     const Vector3f premultiplied = colour * (light->radius * light->radius);
-    const Matrix4d& world = light->node->WorldTrans();
+    const Vector3f position = PositionOf(*light).Cast<float>();
     const std::size_t slot = light->slot;
     for (std::size_t i = 0; i < 3; ++i) {
-      fourLights_.positions[4 * slot + i] = static_cast<float>(world(static_cast<int>(i), 3));
+      fourLights_.positions[4 * slot + i] = position[i];
       fourLights_.colourRadius[4 * slot + i] = colour[i];
       fourLights_.premultiplied[slot < 3 ? 4 * slot + i : 4 * i + 3] = premultiplied[i];
     }

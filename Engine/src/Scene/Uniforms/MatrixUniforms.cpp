@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <array>
 
+#include "Scene/DrawnPlace.h"
 #include "Scene/ProjectionOf.h"
-#include "Scene/ResultCamera.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Uniforms/UniformFrame.h"
 #include "Scene/Uniforms/UniformGroups.h"
@@ -37,7 +38,7 @@ constexpr Matrix4d kUnmoved = Matrix4d::Identity();
 // Calls `send` with where the draw stands before the pointer moves it. For most nodes that takes no copy.
 void SendAtRest(const UniformDraw& draw, void (*send)(const UniformDraw&, const Matrix4d&)) {
   const SceneNode& node = draw.node;
-  if (draw.readsBackground) return send(draw, node.WorldTrans());
+  if (draw.readsBackground) return send(draw, node.ShownTrans());
   if (draw.camera.noParallax) return send(draw, kUnmoved);
   if (node.renderOverride || node.drawOffset != Vector3f{}) return send(draw, node.RenderTrans());
   send(draw, node.WorldTrans());
@@ -82,11 +83,27 @@ void SendPlaceForLighting(const UniformDraw& draw, const Matrix4d& rest) {
   draw.Send(BuiltIn::NormalModelMatrix, [&] { return NormalMatrix(model); });
 }
 
-// The camera that tells effects where their layer lies on the screen: a fullscreen layer has its own. Layers with
-// perspective keep the scene's, since their cards stand for places on the flat canvas.
-const SceneCamera& ShownBy(const Scene& scene, const SceneNode& layer) {
-  const SceneCamera* const result = ResultCamera(scene, layer.camera);
-  return result && !result->projection.perspective ? *result : *scene.mainCamera;
+// A layer's own draw is told where it stands on the flat canvas, whatever perspective shows it: its card may have no
+// other place than that.
+DrawnPlace PlaceOnCanvas(const Scene& scene, const SceneNode& layer) {
+  const SceneCamera* const own = scene.FindCamera(layer.camera);
+  const SceneCamera* const shows = own && own->effectLayer ? CameraShowing(scene, layer) : nullptr;
+  return {layer.ShownTrans(), shows && !shows->projection.perspective ? shows : scene.mainCamera};
+}
+
+// From the picture that effects work on, from -1 to 1, to the layer.
+Matrix4d OverArea(Matrix4d m, const EffectArea& area) {
+  const Vector2d centre = area.centre.Cast<double>(), half = area.size.Cast<double>() * 0.5;
+  m.SetColumn(3, m.Column(3) + m.Column(0) * centre.x() + m.Column(1) * centre.y());
+  return ScaledColumns(m, half);
+}
+
+// Effects look for the point of their layer that lies under a point of the screen, and know nothing of its depth. Where
+// the layer is seen at a slant, or in perspective, depth has no part in the way there and back.
+Matrix4d WithinPlane(Matrix4d m) {
+  if (FlatTransform::Of(m)) return m;
+  for (int i = 0; i < 4; ++i) m(2, i) = m(i, 2) = i == 2;
+  return m;
 }
 
 // Of all the views that a shader may draw at once, we have one.
@@ -113,24 +130,22 @@ void SendModelForLighting(const UniformDraw& draw) { SendAtRest(draw, SendPlaceF
 
 void SendLayer(const UniformDraw& draw) {
   const SceneNode* const layer = draw.data ? draw.data->layerNode : nullptr;
-  const SceneNode& place = layer ? *layer : draw.node;
-  const Matrix4d& world = place.WorldTrans();
-  Matrix4d drawn = world;
-  for (int row = 0; row < 3; ++row) drawn(row, 3) += place.drawOffset[row] + draw.layerParallax[row];
-  const Vector2d textureScale = draw.data ? draw.data->effectTextureScale.Cast<double>() * 0.5 : Vector2d{1, 1};
-  const Matrix4d texture = ScaledColumns(drawn, textureScale);
-  const Matrix4d& effect = layer && draw.node.camera == "effect" ? texture : drawn;
+  const DrawnPlace place = layer ? DrawnPlaceOf(draw.scene, *layer) : PlaceOnCanvas(draw.scene, draw.node);
+  const Matrix4d texture =
+      layer && draw.data->effectArea ? OverArea(place.matrix, *draw.data->effectArea) : place.matrix;
+  const Matrix4d& effect = draw.node.camera == "effect" ? texture : place.matrix;
 
-  draw.Send(BuiltIn::LayerModelMatrix, world);
+  draw.Send(BuiltIn::LayerModelMatrix, (layer ? *layer : draw.node).WorldTrans());
   draw.Send(BuiltIn::EffectModelMatrix, effect);
-  if (!draw.scene.mainCamera || !draw.info.HasAny(uniforms::kProjectedLayer)) return;
+  if (!place.camera || !draw.info.HasAny(uniforms::kProjectedLayer)) return;
 
-  const Matrix4d& projection = ProjectionOf(ShownBy(draw.scene, place), draw.scene, true);
-  draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return projection * effect; });
-  draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projection * effect); });
+  const Matrix4d& view = ProjectionOf(*place.camera, draw.scene, true);
+  const auto projected = [&](const Matrix4d& from) { return layer ? WithinPlane(view * from) : view * from; };
+  draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return projected(effect); });
+  draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projected(effect)); });
   if (!layer) return;
-  draw.Send(BuiltIn::EffectTextureProjectionMatrix, [&] { return projection * texture; });
-  draw.Send(BuiltIn::EffectTextureProjectionMatrixInverse, [&] { return linalg::Inverse(projection * texture); });
+  draw.Send(BuiltIn::EffectTextureProjectionMatrix, [&] { return projected(texture); });
+  draw.Send(BuiltIn::EffectTextureProjectionMatrixInverse, [&] { return linalg::Inverse(projected(texture)); });
 }
 
 void SendVolumetricLight(const UniformDraw& draw) {

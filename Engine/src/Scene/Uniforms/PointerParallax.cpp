@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Scene/DrawnPlace.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/UniformGroups.h"
@@ -54,43 +55,44 @@ inline const SceneNode& WPShaderValueUpdater::ParallaxRoot(const SceneNode& owne
   return *top;
 }
 
-inline Vector2f WPShaderValueUpdater::EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root,
-                                                             const WPShaderValueData* data, bool forPicking) const {
-  if (data && StandsAlone(owner)) return data->parallaxDepth;
-  if (!forPicking && LeavesParallaxToFollowers(owner, data)) return {};
-  if (root.parallaxDepthSet) return root.parallaxDepth;
-  if (&root != &owner && KnowsParallaxOf(root)) return NodeParallaxDepth(&root);
-  if (forPicking && (!data || !data->ownerNode)) return NodeParallaxDepth(&owner);
-  if (owner.parallaxDepthSet) return owner.parallaxDepth;
-  return data ? data->parallaxDepth : Vector2f{};
+// Of a layer with effects, that of the card that shows them.
+const WPShaderValueData* WPShaderValueUpdater::ParallaxDataOf(const SceneNode& node) const {
+  const UniformRecords::Node* const record = records_.FindNode(&node);
+  if (!record) return nullptr;
+  for (const SceneNode* follower : record->followers) {
+    const UniformRecords::Node* const other = records_.FindNode(follower);
+    if (const WPShaderValueData* data = other ? other->FirstData() : nullptr) return data;
+  }
+  return record->FirstData();
 }
 
-bool WPShaderValueUpdater::KnowsParallaxOf(const SceneNode& node) const {
-  const UniformRecords::Node* const record = records_.FindNode(&node);
-  return record && (!record->followers.empty() || records_.Find(&node, 0).data);
+// The topmost layer of a tree decides for all below it. A group is none, unless a script gave it a depth.
+inline Vector2f WPShaderValueUpdater::EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root,
+                                                             const WPShaderValueData* data) const {
+  if (data && StandsAlone(owner)) return data->parallaxDepth;
+  if (root.parallaxDepthSet) return root.parallaxDepth;
+  if (&root == &owner) return data ? data->parallaxDepth : Vector2f{};
+  const SceneNode* decides = &root;
+  if (!ParallaxDataOf(root)) {
+    decides = &owner;
+    for (const SceneNode* node = owner.Parent(); node != &root; node = node->Parent())
+      if (node->parallaxDepthSet || ParallaxDataOf(*node)) decides = node;
+  }
+  return NodeParallaxDepth(decides);
 }
 
 Vector2f WPShaderValueUpdater::NodeParallaxDepth(const SceneNode* node) const {
   if (!node) return {};
   if (node->parallaxDepthSet) return node->parallaxDepth;
-  const UniformRecords::Node* const record = records_.FindNode(node);
-  if (!record) return {};
-  for (const SceneNode* follower : record->followers) {
-    const UniformRecords::Node* const other = records_.FindNode(follower);
-    if (const WPShaderValueData* data = other ? other->FirstData() : nullptr) return data->parallaxDepth;
-  }
-  const WPShaderValueData* const data = record->FirstData();
+  const WPShaderValueData* const data = ParallaxDataOf(*node);
   return data ? data->parallaxDepth : Vector2f{};
 }
 
 bool WPShaderValueUpdater::SetNodeParallaxDepth(SceneNode* node, float x, float y) {
   if (!node || !std::isfinite(x) || !std::isfinite(y)) return false;
   const auto moves = [&] {
-    const SceneNode& root = ParallaxRoot(*node);
-    if (root.parallaxDepthSet || KnowsParallaxOf(root)) return !IsZero(NodeParallaxDepth(&root));
-    const WPShaderValueData* const data = records_.Find(node, 0).data;
-    const SceneNode& owner = OwnerOf(*node, data);
-    return !IsZero(EffectiveParallaxDepth(owner, ParallaxRoot(owner), data, true));
+    const SceneNode& owner = OwnerOf(*node, records_.Find(node, 0).data);
+    return !IsZero(EffectiveParallaxDepth(owner, ParallaxRoot(owner), ParallaxDataOf(owner)));
   };
 
   const bool before = moves();
@@ -118,12 +120,11 @@ void WPShaderValueUpdater::SetRecordedDepth(SceneNode& node, const Vector2f& dep
   }
 }
 
-inline Vector3d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, const Vector3d& eye,
-                                                         const WPShaderValueData* data, bool forPicking) const {
-  const SceneNode& owner = OwnerOf(node, data);
+Vector3d WPShaderValueUpdater::ParallaxOffset(const SceneNode& owner, const WPShaderValueData* data,
+                                              const Vector3d& eye) const {
   const SceneNode& root = ParallaxRoot(owner);
-  const Vector2f depth = EffectiveParallaxDepth(owner, root, data, forPicking);
-  const Vector3d place = !orthographicParallax ? OriginOf(node.RenderTrans())
+  const Vector2f depth = EffectiveParallaxDepth(owner, root, data);
+  const Vector3d place = !orthographicParallax ? OriginOf(owner.WorldTrans()) + owner.drawOffset.Cast<double>()
                          : &root != &owner     ? OriginOf(root.ChildBase())
                                                : OriginOf(root.WorldTrans());
   // A scene with depth is no canvas of so many pixels: its things would fly out of sight.
@@ -139,50 +140,31 @@ inline Vector3d WPShaderValueUpdater::DrawParallaxOffset(const SceneNode& node, 
   return offset;
 }
 
-// A hidden layer may still be drawn, into a picture of its own.
-inline bool WPShaderValueUpdater::IsSceneParallaxDraw(const SceneNode& owner) {
-  return owner.VisibleInTree() || owner.hasLayerComposite;
-}
-
-// For picking.
-inline void WPShaderValueUpdater::KeepParallaxOffset(SceneNode& node, const WPShaderValueData* data,
-                                                     bool readsBackground, const Vector3d& offset) const {
-  SceneNode& owner = data && data->ownerNode ? *data->ownerNode : node;
-  if (!IsSceneParallaxDraw(owner) || (!readsBackground && LeavesParallaxToFollowers(owner, data))) return;
-  for (int i = 0; i < 2; ++i) owner.parallaxOffset[i] = static_cast<float>(offset[i]);
-}
-
-Vector3d WPShaderValueUpdater::MoveWithPointer(SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
-                                               bool readsBackground) const {
+// Of a draw that the current view sees.
+Vector3d WPShaderValueUpdater::DrawParallax(const SceneNode& node, const WPShaderValueData* data,
+                                            bool readsBackground) const {
   if (!data || !FollowsPointer()) return {};
-  const Vector3d offset = DrawParallaxOffset(node, eye, data, readsBackground);
-  KeepParallaxOffset(node, data, readsBackground, offset);
-  return offset;
+  const SceneNode& owner = OwnerOf(node, data);
+  if (!readsBackground && LeavesParallaxToFollowers(owner, data)) return {};
+  return ParallaxOffset(owner, data, frame_.view.Eye());
 }
 
-void WPShaderValueUpdater::SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view cameraName) {
-  if (!node || !FollowsPointer()) return;
-  const std::string_view name = cameraName.empty() ? std::string_view(node->camera) : cameraName;
-  const SceneCamera* const camera = CameraNamed(scene_, name);
-  if (!camera || name == "effect" || !IsInScene(*node, *camera)) return;
-  MoveWithPointer(*node, ViewerOf(*camera, scene_).GetPosition(), records_.Find(node, pass).data,
-                  ReadsBackground(MaterialOf(*node, pass)));
+// What moves as one with the layer. In scenes with depth that is what is drawn: the composition that the layer is drawn
+// into, or itself, or the nearest layer above a light or a group.
+const SceneNode* WPShaderValueUpdater::CarrierOf(const SceneNode& layer) const {
+  const SceneNode* carrier = &layer;
+  if (orthographicParallax) return carrier;
+  while (carrier && !ParallaxDataOf(*carrier)) carrier = carrier->Parent();
+  while (const SceneNode* const whole = carrier ? CompositionAround(scene_, *carrier) : nullptr) carrier = whole;
+  return carrier;
 }
 
-Matrix4d WPShaderValueUpdater::ModelForProjection(const SceneNode* node, const SceneCamera&) const {
-  Matrix4d model = node->WorldTrans();
-  for (int i = 0; i < 3; ++i) model(i, 3) += node->drawOffset[i] + (i < 2 ? node->parallaxOffset[i] : 0);
-  return model;
-}
-
-Vector2d WPShaderValueUpdater::CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const {
-  if (!node || !FollowsPointer() || cameraParallaxAmount == 0) return {};
-  // With effects, a layer is drawn into a picture of its own. The card that shows it kept how far it was moved.
-  if (!orthographicParallax && node->renderOverride) return node->parallaxOffset.Cast<double>();
-  const WPShaderValueData* const data = records_.Find(node, 0).data;
-  if (!data) return {};
-  const SceneCamera& view = camera.noParallax && scene_.mainCamera ? *scene_.mainCamera : camera;
-  const Vector3d offset = DrawParallaxOffset(*node, view.GetPosition(), data, true);
+Vector2d WPShaderValueUpdater::ParallaxOf(const SceneNode& layer) const {
+  if (!FollowsPointer() || cameraParallaxAmount == 0 || !scene_.mainCamera) return {};
+  const SceneNode* const carrier = CarrierOf(layer);
+  if (!carrier) return {};
+  const Vector3d eye = ViewerOf(*scene_.mainCamera, scene_).GetPosition();
+  const Vector3d offset = ParallaxOffset(*carrier, ParallaxDataOf(*carrier), eye);
   return {offset.x(), offset.y()};
 }
 
@@ -195,8 +177,8 @@ std::optional<Vector2f> WPShaderValueUpdater::ParallaxMovesDraw(const SceneNode&
   const SceneCamera* const camera = CameraNamed(scene_, name);
   if (!camera || name == "effect" || camera->noParallax) return std::nullopt;
   const SceneNode& owner = OwnerOf(node, record.data);
-  const bool readsBackground = ReadsBackground(MaterialOf(node, pass));
-  const Vector2f depth = EffectiveParallaxDepth(owner, ParallaxRoot(owner), record.data, readsBackground);
+  if (!ReadsBackground(MaterialOf(node, pass)) && LeavesParallaxToFollowers(owner, record.data)) return std::nullopt;
+  const Vector2f depth = EffectiveParallaxDepth(owner, ParallaxRoot(owner), record.data);
   return IsZero(depth) ? std::nullopt : std::optional(depth);
 }
 

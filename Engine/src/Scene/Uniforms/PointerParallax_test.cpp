@@ -2,6 +2,7 @@
 #include <limits>
 #include <numbers>
 
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/Uniforms/TestUniforms.h"
 
 namespace zadaradud {
@@ -29,6 +30,8 @@ class PointerParallax : public testing::UniformTest {
     return {model.at(12), model.at(13)};
   }
 
+  Vector2f MovedAside(const SceneNode& node) { return updater.ParallaxOf(node).Cast<float>(); }
+
   // What the pointer adds at a depth of 1, for a layer at the middle of the scene.
   std::shared_ptr<SceneNode> layer_;
   const Vector2f moved_{0.25f * 1920 * 0.5f, 0.25f * 1080 * 0.5f};
@@ -38,9 +41,7 @@ TEST_F(PointerParallax, MovesLayersByTheirDepth) {
   for (const float depth : {0.0f, 0.5f, -1.0f}) {
     const auto layer = AddLayer({960, 540, 0}, WithDepth(depth));
     EXPECT_EQ(DrawnAt(*layer), (Vector2f{960, 540} + moved_ * depth)) << depth;
-    EXPECT_EQ(layer->parallaxOffset, moved_ * depth) << "for picking";
-    const Vector2d picked = updater.CursorParallaxOffset(layer.get(), *scene.mainCamera);
-    EXPECT_EQ(picked.Cast<float>(), moved_ * depth);
+    EXPECT_EQ(MovedAside(*layer), moved_ * depth) << "for whoever has to meet it";
   }
 }
 
@@ -51,28 +52,37 @@ TEST_F(PointerParallax, MovesEverythingBelowALayerWithIt) {
   // A card that shows the child after its effects, at the top of the tree.
   const auto card = AddLayer({0, 0, 0}, WithDepth(0, child.get()));
   EXPECT_EQ(DrawnAt(*card), moved_ * 0.5f);
+  SceneNode lamp;  // draws nothing
+  lamp.AppendChild(std::make_shared<SceneNode>());
+  EXPECT_EQ(MovedAside(*lamp.Children().front()), Vector2f{});
+  child->AppendChild(std::make_shared<SceneNode>());
+  EXPECT_EQ(MovedAside(*child->Children().front()), moved_ * 0.5f);
 
   updater.orthographicParallax = false;
   scene.mainCamera->projection.fov = 2 * std::atan(0.54) * 180 / std::numbers::pi;  // sees 1920 x 1080 there
   const auto alone = AddLayer({0, 0, 0}, WithDepth(2), parent.get());
   const Vector2f expected = Vector2f{960, 540} + moved_ * 2;
   EXPECT_LT(linalg::Norm(DrawnAt(*alone) - expected), 0.01f) << "with perspective each goes by its own depth";
-  const Vector2d picked = updater.CursorParallaxOffset(alone.get(), *scene.mainCamera);
-  EXPECT_LT(linalg::Norm(picked.Cast<float>() - moved_ * 2), 0.01f) << "and is clicked where it is seen";
-
+  EXPECT_LT(linalg::Norm(MovedAside(*alone) - moved_ * 2), 0.01f) << "and is clicked where it is seen";
   alone->renderOverride = Matrix4d::Identity();  // as with effects
-  const auto shown = AddLayer({960, 540, 0}, WithDepth(2, alone.get()));
-  Draw(*shown);
-  const Vector2d pickedWithEffects = updater.CursorParallaxOffset(alone.get(), *scene.mainCamera);
-  EXPECT_LT(linalg::Norm(pickedWithEffects - picked), 0.01);
+  EXPECT_LT(linalg::Norm(MovedAside(*alone) - moved_ * 2), 0.01f);
 }
 
 TEST_F(PointerParallax, MovesACompositionAsAWhole) {
-  AddCamera("composition", {700, 500, 0}).compositeCamera = true;
-  const auto part = AddLayer({960, 540, 0}, WithDepth(1));
-  part->SetCamera("composition");
-  EXPECT_EQ(DrawnAt(*part), (Vector2f{960, 540})) << "within its picture";
-  EXPECT_EQ(part->parallaxOffset, moved_) << "on the screen, for picking";
+  const auto whole = AddLayer({960, 540, 0}, WithDepth(1));
+  SceneCamera& camera = AddCamera("composition", {});
+  camera.compositeCamera = true;
+  camera.effectLayer = std::make_shared<SceneImageEffectLayer>("first", "second");
+  camera.AttatchNode(whole);
+  whole->SetCamera("composition");
+  const auto part = AddLayer({100, 0, 0}, WithDepth(0.5f), whole.get());
+  for (const bool flat : {true, false}) {
+    updater.orthographicParallax = flat;
+    EXPECT_EQ(MovedAside(*part), MovedAside(*whole)) << "on the screen";
+    part->camera.swap(whole->camera);  // as for the draw into the composition's picture
+    EXPECT_EQ(DrawnAt(*part), (Vector2f{1060, 540})) << "within that";
+    part->camera.swap(whole->camera);
+  }
 }
 
 TEST_F(PointerParallax, IsKnownToTheEffectsOfALayer) {
@@ -118,14 +128,6 @@ TEST_F(PointerParallax, DepthsAreSetByScripts) {
   EXPECT_EQ(DrawnAt(*card), (Vector2f{960, 540} + moved_ * 0.5f));
 }
 
-// What a draw that reuses its uniforms leaves for picking is what a full one would.
-TEST_F(PointerParallax, IsKeptForDrawsWithoutUniforms) {
-  const auto layer = AddLayer({960, 540, 0}, WithDepth(1));
-  updater.SceneDrawWithoutUniforms(layer.get(), 0, "");
-  EXPECT_EQ(layer->parallaxOffset, moved_);
-  EXPECT_EQ(updater.ModelForProjection(layer.get(), *scene.mainCamera)(0, 3), 960 + moved_.x());
-}
-
 // Run under the address sanitizer: others still name the nodes that go.
 TEST_F(PointerParallax, OutlivesTheNodesThatItFollowed) {
   auto layer = AddLayer({960, 540, 0}, WithDepth(1));
@@ -141,7 +143,6 @@ TEST_F(PointerParallax, OutlivesTheNodesThatItFollowed) {
   scene.sceneGraph->RemoveChild(layer.get());
   layer.reset();
   updater.FrameBegin();
-  updater.SceneDrawWithoutUniforms(card.get(), 0, "");
   EXPECT_EQ(Draw(*card)["g_LayerModelMatrix"].at(12), 100) << "stands for itself now";
   EXPECT_FALSE(Draw(*card).contains("g_BlendMap"));
   updater.SetNodeParallaxDepth(card.get(), 1, 1);

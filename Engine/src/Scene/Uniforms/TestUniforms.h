@@ -21,6 +21,7 @@ class UniformTest : public ::testing::Test {
   using Values = std::map<std::string, std::vector<float>>;
 
   UniformTest() {
+    scene.shaderValueUpdater.reset(&updater);
     AddCamera("global", {960, 540, 1000}).projection.perspective = true;
     scene.mainCamera = scene.FindCamera("global");
     AddCamera("effect", {});
@@ -60,7 +61,7 @@ class UniformTest : public ::testing::Test {
 
   Scene scene;
   std::chrono::system_clock::time_point now;
-  WPShaderValueUpdater updater{scene, [this] { return now; }};
+  WPShaderValueUpdater& updater = *new WPShaderValueUpdater(scene, [this] { return now; });  // the scene's
   IShaderValueUpdater::Sprites sprites;
 };
 

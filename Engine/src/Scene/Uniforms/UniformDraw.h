@@ -26,10 +26,9 @@ struct UniformDraw {
   const WPShaderValueData* data;  // null for none
   const WPUniformInfo& info;      // what its shader declares
   const IShaderValueUpdater::SetUniform& set;
-  ShaderValue& buffer;     // what is handed over lies in it, so that long values need no new memory
-  bool readsBackground;    // a compose layer's pass: it shows what lies behind it, where that lies
-  Vector3d parallax;       // how far the pointer moves it
-  Vector3d layerParallax;  // the same for the layer that an effect's pass belongs to
+  ShaderValue& buffer;   // what is handed over lies in it, so that long values need no new memory
+  bool readsBackground;  // a compose layer's pass: it shows what lies behind it, where that lies
+  Vector3d parallax;     // how far the pointer moves it
 
   // The value may be a function that works it out; it is called only when the shader declares the uniform.
   template <class Value>

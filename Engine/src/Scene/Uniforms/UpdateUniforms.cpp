@@ -124,20 +124,11 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   const UniformRecords::Draw& record = records_.FindNext(node, pass);
   if (!record.info) return;
   const bool readsBackground = ReadsBackground(material);
+  const bool inScene = IsInScene(*node, *camera);
   // What lies behind may be the picture of a composition, which has a camera of its own.
-  const bool inComposition = readsBackground && camera->compositeCamera;
-  const bool inScene = IsInScene(*node, *camera) && !inComposition;
-  const SceneCamera& viewer = readsBackground && !inComposition && scene_.mainCamera ? *scene_.mainCamera : *camera;
-  frame_.view.LookThrough(viewer, scene_, readsBackground || inScene);
-
-  Vector3d parallax;
-  if (inScene) parallax = MoveWithPointer(*node, frame_.view.Eye(), record.data, readsBackground);
-  // A composition moves as a whole, when its picture is shown.
-  if (camera->compositeCamera && !readsBackground) parallax = {};
-  // Effects that follow the pointer, say, need to know where their layer is on the screen.
-  Vector3d layerParallax;
-  if (record.data && record.data->layerNode && scene_.mainCamera && record.info->HasAny(uniforms::kLayer))
-    layerParallax = MoveWithPointer(*node, ViewerOf(*scene_.mainCamera, scene_).GetPosition(), record.data, false);
+  const bool readsScene = readsBackground && !camera->compositeCamera;
+  frame_.view.LookThrough(readsScene && scene_.mainCamera ? *scene_.mainCamera : *camera, scene_,
+                          readsScene || inScene);
 
   const UniformDraw draw{
       .scene = scene_,
@@ -150,8 +141,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
       .set = set,
       .buffer = frame_.buffer,
       .readsBackground = readsBackground,
-      .parallax = parallax,
-      .layerParallax = layerParallax,
+      .parallax = inScene ? DrawParallax(*node, record.data, readsBackground) : Vector3d{},
   };
   draw.Send(BuiltIn::ParallaxPosition, [&] { return ParallaxPosition(); });
   for (const SendUniforms send : record.steps) send(draw);

@@ -156,7 +156,6 @@ TEST_F(UpdateUniforms, OfALayerInTheScene) {
     for (const char* side : {"Left", "Right"})
       expected["g_AudioSpectrum" + std::to_string(bands) + side] = Floats(std::size_t{4} * bands);
   ExpectEqual(Draw(*layer), expected);
-  EXPECT_FLOAT_EQ(layer->parallaxOffset.x(), static_cast<float>(model(0, 3) - drawn(0, 3)));
 
   updater.InitUniforms(layer.get(), [](std::string_view name) { return name == "g_Time"; });
   ExpectEqual(Draw(*layer), {{"g_Time", {12.5f}}});
@@ -195,12 +194,16 @@ TEST_F(UpdateUniforms, OfAnEffectThatDrawsALayersPicture) {
   light.renderVars[4] = {1, 2, 3, 4};
   WPShaderValueData data;
   data.layerNode = layer.get();
-  data.effectTextureScale = {4, 6};
+  const EffectArea area{{10, 20}, {4, 6}};
+  data.effectArea = &area;
   const auto pass = AddLayer({}, data);
   pass->SetCamera("effect");
 
   const Mat projection = ToEigen(scene.mainCamera->GetViewProjectionMatrix()), world = Placed({300, 200, 0});
-  const Mat texture = projection * ScaledColumns(world, 2, 3);
+  const Mat covered = ScaledColumns(Placed({310, 220, 0}), 2, 3);
+  Mat texture = projection * covered;
+  // Any point of the screen leads to the layer's plane, not into the depth before it.
+  texture.row(2) = texture.col(2).transpose() = Eigen::RowVector4d(0, 0, 1, 0);
   auto values = Draw(*pass);
   const auto expectEqual = [&values](const std::map<std::string, Floats>& expected) {
     std::map<std::string, Floats> chosen;
@@ -209,7 +212,7 @@ TEST_F(UpdateUniforms, OfAnEffectThatDrawsALayersPicture) {
   };
   expectEqual({{"g_ModelMatrix", Of(Mat::Identity())},
                {"g_LayerModelMatrix", Of(world)},
-               {"g_EffectModelMatrix", Of(ScaledColumns(world, 2, 3))},
+               {"g_EffectModelMatrix", Of(covered)},
                {"g_EffectModelViewProjectionMatrix", Of(texture)},
                {"g_EffectTextureProjectionMatrix", Of(texture)},
                {"g_EffectTextureProjectionMatrixInverse", Of(texture.inverse())}});

@@ -11,13 +11,14 @@
 namespace zadaradud {
 
 class SceneNode;
+struct EffectArea;
 struct SceneVolumetricLight;
 
 // What a layer's builder knows of one pass of one node.
 struct WPShaderValueData {
   const SceneVolumetricLight* volumetricLight = nullptr;  // only for the passes that draw one
   SceneNode* layerNode = nullptr;                         // the layer that an effect's pass belongs to
-  Vector2f effectTextureScale{2, 2};                      // half of it scales the effect's texture
+  const EffectArea* effectArea = nullptr;                 // of that layer; it lives as long as the pass
   Vector2f parallaxDepth;
   SceneNode* ownerNode = nullptr;                                      // whose parallax the draw follows
   std::vector<std::pair<std::uint64_t, std::string>> textureBindings;  // texture slot and render target

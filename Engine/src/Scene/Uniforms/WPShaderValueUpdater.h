@@ -42,14 +42,12 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   void RegisterPuppetTextureChannels(WPPuppetLayer puppet, SceneNode* source, SceneNode* painter,
                                      std::size_t channelCount);
 
-  Matrix4d ModelForProjection(const SceneNode* node, const SceneCamera& camera) const override;
-  Vector2d CursorParallaxOffset(const SceneNode* node, const SceneCamera& camera) const override;
+  Vector2d ParallaxOf(const SceneNode& layer) const override;
 
   void BeginDraw() override;
   void EndDraw() override;
   void FrameBegin() override;
   void UpdateAttachmentsAfterPose() override;
-  void SceneDrawWithoutUniforms(SceneNode* node, std::uint32_t pass, std::string_view camera) override;
   using IShaderValueUpdater::InitUniforms;
   using IShaderValueUpdater::UpdateUniforms;
   void InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) override;
@@ -75,21 +73,16 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   void SetScreenSize(std::int32_t width, std::int32_t height) override;
 
  private:
-  // PointerParallax.cpp. Picking asks for the depth and offset of the layer itself, drawing for those of the draw.
+  // PointerParallax.cpp
   bool FollowsPointer() const;
   bool LeavesParallaxToFollowers(const SceneNode& owner, const WPShaderValueData* data) const;
   const SceneNode& ParallaxRoot(const SceneNode& owner) const;
-  Vector2f EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root, const WPShaderValueData* data,
-                                  bool forPicking) const;
-  bool KnowsParallaxOf(const SceneNode& node) const;
+  const WPShaderValueData* ParallaxDataOf(const SceneNode& node) const;  // null for what is not drawn
+  Vector2f EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root, const WPShaderValueData* data) const;
   void SetRecordedDepth(SceneNode& node, const Vector2f& depth);
-  Vector3d DrawParallaxOffset(const SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
-                              bool forPicking) const;
-  static bool IsSceneParallaxDraw(const SceneNode& owner);
-  void KeepParallaxOffset(SceneNode& node, const WPShaderValueData* data, bool readsBackground,
-                          const Vector3d& offset) const;
-  Vector3d MoveWithPointer(SceneNode& node, const Vector3d& eye, const WPShaderValueData* data,
-                           bool readsBackground) const;
+  Vector3d ParallaxOffset(const SceneNode& owner, const WPShaderValueData* data, const Vector3d& eye) const;
+  Vector3d DrawParallax(const SceneNode& node, const WPShaderValueData* data, bool readsBackground) const;
+  const SceneNode* CarrierOf(const SceneNode& layer) const;
   // How deep the draw lies; nothing when it stays where it is.
   std::optional<Vector2f> ParallaxMovesDraw(const SceneNode& node, std::uint32_t pass, std::string_view camera,
                                             const UniformRecords::Draw& record) const;

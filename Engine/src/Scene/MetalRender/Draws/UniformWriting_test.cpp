@@ -29,7 +29,6 @@ struct Values : IShaderValueUpdater {
   void EndDraw() override {}
   void FrameBegin() override {}
   void UpdateAttachmentsAfterPose() override {}
-  void SceneDrawWithoutUniforms(SceneNode*, std::uint32_t, std::string_view) override {}
   void InitUniforms(SceneNode*, std::uint32_t, const HasUniform&) override {}
   void SetRenderTargetBinding(SceneNode*, std::uint32_t, std::uint64_t, std::string_view) override {}
   std::uint32_t FrameVaryingUniforms(const SceneNode*, std::uint32_t, std::string_view) override { return 0; }
@@ -43,8 +42,7 @@ struct Values : IShaderValueUpdater {
   void RegisterPuppetAttachments(WPPuppetLayer, std::vector<PuppetAttachment>) override {}
   void RefreshPuppetAttachments(const WPPuppetLayer&) override {}
   void ForgetPuppetAttachment(const SceneNode*) override {}
-  Matrix4d ModelForProjection(const SceneNode*, const SceneCamera&) const override { return {}; }
-  Vector2d CursorParallaxOffset(const SceneNode*, const SceneCamera&) const override { return {}; }
+  Vector2d ParallaxOf(const SceneNode&) const override { return {}; }
   void ForgetNode(const SceneNode*) override {}
   bool SetNodeParallaxDepth(SceneNode*, float, float) override { return false; }
   Vector2f NodeParallaxDepth(const SceneNode*) const override { return {}; }

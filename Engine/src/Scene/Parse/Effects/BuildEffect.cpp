@@ -105,7 +105,7 @@ void RegisterPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPass
   if (ctx.shaderValueUpdater) {
     WPShaderValueData data;
     data.layerNode = data.ownerNode = owner.node.get();
-    data.effectTextureScale = owner.size.Cast<float>();
+    data.effectArea = &owner.chain->area;
     data.parallaxDepth = {owner.object.parallaxDepth[0], owner.object.parallaxDepth[1]};
     data.textureBindings.assign(pass.loaded.targetBindings.begin(), pass.loaded.targetBindings.end());
     data.altModelScale = options.modelScale;

@@ -56,6 +56,7 @@ void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const S
   chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
   chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
   chain.finalCamera = layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera;
+  chain.area.size = layer.pixelSize.Cast<float>();
 }
 
 // What scales the light's textures from the layer's size to the picture's.

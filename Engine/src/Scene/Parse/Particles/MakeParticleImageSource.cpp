@@ -6,6 +6,7 @@
 
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/IImageParser.h"
 #include "Scene/Parse/Materials/MaterialTextures.h"
 #include "Scene/Parse/Models/WPMdl.h"
@@ -64,6 +65,7 @@ struct FollowLayer {
     source.enabled = layer != nullptr;
     if (!layer) return;
     source.transform = layer->WorldTrans();
+    source.drawnAside = DrawnAside(scene, *layer);
     source.size = normalised ? Vector2d{1, 1} : size;
     const Vector2d now = scene.runtime ? scene.runtime->layers->NodeSize(name).Cast<double>() : Vector2d{};
     const bool sized = now.x() > 0 && now.y() > 0;

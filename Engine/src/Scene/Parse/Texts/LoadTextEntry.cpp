@@ -99,14 +99,14 @@ std::shared_ptr<ParticleLayerImageSource> ParticleSourceOf(Scene& scene, const T
   if (scene.runtime) {
     TextCards& cards = *scene.runtime->textCards;
     return MakeParticleTextImageSource(
-        node, [&cards, name = text.plan.name] { return cards.TextEmissionFrame(name); },
+        scene, node, [&cards, name = text.plan.name] { return cards.TextEmissionFrame(name); },
         [&cards, name = text.plan.name](std::uint32_t width, std::uint32_t height) {
           return cards.BuildTextEmissionImage(name, width, height);
         });
   }
   const TextLayerRenderFrame frame = TextLayerEffectFrame(text.frame());
   return MakeParticleTextImageSource(
-      node, [frame] { return frame; },
+      scene, node, [frame] { return frame; },
       [&scene, node, frame, fields = text.glyphs.distanceField, style = StyleOf(text),
        background = text.gate.backgroundFillMaterial](std::uint32_t width, std::uint32_t height) {
         const std::shared_ptr<SceneNode> layer = node.lock();

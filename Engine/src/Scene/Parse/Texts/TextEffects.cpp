@@ -39,6 +39,7 @@ void DescribeFinalDraw(const TextEffectGate& gate, const TextLayerRenderFrame& f
   chain.SetFinalBlend(BlendMode::Translucent);
   chain.finalDepthTestOverride = gate.currentKey.depthTest;
   chain.finalCamera = gate.directCamera;
+  chain.area = {frame.center, frame.size};
 }
 
 // Marks the buffers that are to grow and shrink with the text. A swap goes through a third one of the same size.

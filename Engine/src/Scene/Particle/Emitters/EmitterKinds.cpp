@@ -58,7 +58,7 @@ std::optional<Particle> LayerImageEmitter::operator()(const ParticleSpawnContext
   const Vector3d local = source->LocalPosition(sample, aside), world = Moved(source->transform, local);
 
   Particle particle;
-  particle.position = Narrow(Moved(context.ownerTransform, world));
+  particle.position = Narrow(Moved(context.ownerTransform, world + source->drawnAside - context.drawnAside));
   if (takesColour) particle.color = {sample.colour[0] / 255.0f, sample.colour[1] / 255.0f, sample.colour[2] / 255.0f};
   if (const double step = context.frameTime > 0 ? context.frameTime : context.timePass; layerSpeed && step > 0) {
     const Vector3d move = Moved(context.ownerTransform, world - Moved(source->previousTransform, local), 0);

@@ -59,11 +59,13 @@ class ParticleLayerImageSource {
 
   std::vector<ParticleImageSurface> surfaces;
   std::vector<ParticleImageSample> samples;
-  Hook update;  // first in every Prepare: sets `enabled`, `transform`, `size`, `centre` and pictures that change
+  // First in every Prepare: sets `enabled`, `transform`, `drawnAside`, `size`, `centre` and pictures that change.
+  Hook update;
   Hook beforeRebuild, afterRebuild;
   std::function<std::span<const Matrix4f>()> boneTransforms;
   Matrix4d transform = Matrix4d::Identity();          // layer to world
   Matrix4d previousTransform = Matrix4d::Identity();  // at the time before the last
+  Vector3d drawnAside;                                // how far from there the layer is seen
   Vector2d size{1, 1};
   Vector2d centre;
   bool enabled = false;  // the layer exists

@@ -68,7 +68,7 @@ void ControlpointSet::ApplyControlpointFrame(const Scene& scene, const Controlpo
                                              const Vector3d& shift) {
   ApplyOverride();
   if (parentSource_) parentSource_->BeforeStep(frame, instance);
-  UpdateMouseControlpoints(scene);
+  UpdateMouseControlpoints(scene, frame);
   ApplyParentPointFeed(frame, feeder);
   for (std::size_t i = 0; i < points.size(); ++i)
     if (!points[i].fedByParent) Place(i, frame, instance, shift);
@@ -89,9 +89,11 @@ void ControlpointSet::ApplyOverride() {
   }
 }
 
-void ControlpointSet::UpdateMouseControlpoints(const Scene& scene) {
+void ControlpointSet::UpdateMouseControlpoints(const Scene& scene, const ControlpointFrame& frame) {
+  const Vector2d cursor = CursorOf(scene);
   for (ParticleControlpoint& point : points)
-    if (point.linkMouse && !point.locked) point.position = space_.FromScene(CursorOf(scene));
+    if (point.linkMouse && !point.locked)
+      point.position = space_.FromWorld(Vector3d{cursor.x(), cursor.y(), 0} - frame.drawnAside);
 }
 
 void ControlpointSet::ApplyParentPointFeed(const ControlpointFrame& frame, const ParticleInstance* feeder) {

@@ -60,7 +60,7 @@ class ControlpointSet {
   bool IsAnchored(std::size_t i) const;
 
   void ApplyOverride();
-  void UpdateMouseControlpoints(const Scene& scene);
+  void UpdateMouseControlpoints(const Scene& scene, const ControlpointFrame& frame);
   void ApplyParentPointFeed(const ControlpointFrame& frame, const ParticleInstance* feeder);
   void Place(std::size_t i, const ControlpointFrame& frame, const ParticleInstance* instance, const Vector3d& shift);
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "Scene/DrawnPlace.h"
 #include "Scene/Particle/ParticleMaths.h"
-#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
@@ -41,13 +41,14 @@ Matrix4d ParticleSpace::SimulationTransform() const {
          owner->GetLocalTrans();
 }
 
-ControlpointFrame ParticleSpace::PrepareControlpointFrame() const {
+ControlpointFrame ParticleSpace::PrepareControlpointFrame(const Scene& scene) const {
   ControlpointFrame frame;
   if (const std::shared_ptr<SceneNode> owner = owner_.lock()) {
     frame.valid = true;
     frame.worldSpace = worldSpace_;
     frame.simulation = SimulationTransform();
     frame.ownerPosition = TranslationOf(worldSpace_ ? frame.simulation : owner->WorldTrans());
+    frame.drawnAside = DrawnAside(scene, *owner);
     if (!worldSpace_) {
       frame.inverse = linalg::Inverse(frame.simulation);
       frame.inverseFinite = linalg::AllFinite(frame.inverse);
@@ -61,8 +62,7 @@ ControlpointFrame ParticleSpace::PrepareControlpointFrame() const {
   return frame;
 }
 
-Vector3d ParticleSpace::FromScene(const Vector2d& point) const {
-  const Vector3d place{point.x(), point.y(), 0};
+Vector3d ParticleSpace::FromWorld(const Vector3d& place) const {
   const std::shared_ptr<SceneNode> owner = owner_.lock();
   if (!owner) return place;
   if (worldSpace_) return place - TranslationOf(owner->WorldTrans());

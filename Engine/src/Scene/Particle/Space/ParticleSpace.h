@@ -8,6 +8,7 @@
 
 namespace zadaradud {
 
+class Scene;
 class SceneNode;
 
 // Where a sub-system's space lies during one step. Without an owner, it is the world's.
@@ -21,6 +22,7 @@ struct ControlpointFrame {
   Matrix4d inverse = Matrix4d::Identity();     // of that, where the particles don't live in the world
   bool inverseFinite = false;
   Vector3d ownerPosition;
+  Vector3d drawnAside;                     // how far from there the particles are drawn
   std::optional<Matrix3d> parentRotation;  // from the parent's space, for a child whose axes are others
   std::array<Vector3d, kControlpointCount> savedPrevious;
 };
@@ -38,8 +40,9 @@ class ParticleSpace {
   bool DrawnApart() const { return worldSpace_ || followsParentFrame_; }
 
   Matrix4d SimulationTransform() const;
-  ControlpointFrame PrepareControlpointFrame() const;
-  Vector3d FromScene(const Vector2d& point) const;
+  ControlpointFrame PrepareControlpointFrame(const Scene& scene) const;
+  // From the world, as it is without what moves the particles when they are drawn.
+  Vector3d FromWorld(const Vector3d& place) const;
 
  private:
   std::weak_ptr<SceneNode> owner_;

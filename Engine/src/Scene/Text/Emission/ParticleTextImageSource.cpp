@@ -4,17 +4,19 @@
 #include <limits>
 #include <utility>
 
+#include "Scene/DrawnPlace.h"
 #include "Scene/Particle/Pictures/ParticleLayerImageSource.h"
-#include "Scene/SceneNode.h"
 
 namespace zadaradud {
 namespace {
 
 bool IsSide(double side) { return side >= 1 && side <= std::numeric_limits<std::int32_t>::max(); }
 
-void Follow(ParticleLayerImageSource& source, const SceneNode& node, const TextLayerRenderFrame& frame) {
+void Follow(ParticleLayerImageSource& source, const Scene& scene, const SceneNode& node,
+            const TextLayerRenderFrame& frame) {
   const TextLayerRenderBounds& b = frame.bounds;
   source.transform = node.WorldTrans();
+  source.drawnAside = DrawnAside(scene, node);
   source.size = {double{b.right} - b.left, double{b.top} - b.bottom};
   source.centre = frame.center.Cast<double>();
   source.surfaces.front().size = frame.size.Cast<int>();
@@ -30,16 +32,16 @@ Vector2i PictureSize(const Vector2i& card) {
 
 }  // namespace
 
-std::shared_ptr<ParticleLayerImageSource> MakeParticleTextImageSource(std::weak_ptr<SceneNode> node,
+std::shared_ptr<ParticleLayerImageSource> MakeParticleTextImageSource(const Scene& scene, std::weak_ptr<SceneNode> node,
                                                                       TextFrameOf frameOf, TextImageOf imageOf) {
   auto made = std::make_shared<ParticleLayerImageSource>();
   made->surfaces.emplace_back().fixedSize = true;
   made->size = {};
-  made->update = [node = std::move(node), frameOf = std::move(frameOf)](ParticleLayerImageSource& source) {
+  made->update = [&scene, node = std::move(node), frameOf = std::move(frameOf)](ParticleLayerImageSource& source) {
     const std::shared_ptr<SceneNode> layer = node.lock();
     const std::optional<TextLayerRenderFrame> frame = layer && frameOf ? frameOf() : std::nullopt;
     source.enabled = frame && IsSide(frame->size.x()) && IsSide(frame->size.y());
-    if (source.enabled) Follow(source, *layer, *frame);
+    if (source.enabled) Follow(source, scene, *layer, *frame);
   };
   made->beforeRebuild = [imageOf = std::move(imageOf)](ParticleLayerImageSource& source) {
     ParticleImageSurface& surface = source.surfaces.front();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Scene/Particle/Pictures/ParticleLayerImageSource.h"
+#include "Scene/Scene.h"
 #include "Scene/SceneMesh.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Text/Emission/ParticleTextImageSource.h"
@@ -43,11 +44,12 @@ TEST(TextEmissionImage, BlendsGlyphsAsTheGpuDoesIntoAnEmptyTarget) {
 }
 
 TEST(ParticleTextImageSource, AsksForAQuarterOfTheCardWhileTheLayerLives) {
+  const Scene scene;
   auto node = std::make_shared<SceneNode>();
   Vector2f card;
   Vector2i asked;
   const auto source = MakeParticleTextImageSource(
-      node,
+      scene, node,
       [&card] {
         return TextLayerRenderFrame{{}, card, {}};
       },

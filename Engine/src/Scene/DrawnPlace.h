@@ -1,0 +1,39 @@
+// Where a layer is drawn now. Its node tells where it stands in the world, for scripts and for what hangs on it. On the
+// way to the screen it may keep to a side of that, and the pointer moves it. Whoever has to meet what is seen asks
+// here: clicks, lamps, sparks, effects.
+#pragma once
+
+#include "Scene/IShaderValueUpdater.h"
+#include "Scene/Scene.h"
+#include "Scene/SceneNode.h"
+
+namespace zadaradud {
+
+class SceneCamera;
+
+struct DrawnPlace {
+  Matrix4d matrix;                      // from the layer to the world
+  const SceneCamera* camera = nullptr;  // that shows it there; null when the scene has none of that name
+};
+
+// What a composition shows of a layer lies in the composition's plane.
+DrawnPlace DrawnPlaceOf(const Scene& scene, const SceneNode& layer);
+
+// How far a layer is drawn from its place in the world. That is all there is to say of one outside of compositions.
+inline Vector3d DrawnAside(const Scene& scene, const SceneNode& layer) {
+  const Vector2d moved = scene.shaderValueUpdater ? scene.shaderValueUpdater->ParallaxOf(layer) : Vector2d{};
+  return layer.drawOffset.Cast<double>() + Vector3d{moved.x(), moved.y(), 0};
+}
+
+// The camera that shows the layer, or the result of its effects: those are drawn flat into a chain, by a camera that
+// nobody sees through.
+const SceneCamera* CameraShowing(const Scene& scene, const SceneNode& layer);
+
+// Whether the layers below the node are drawn into the node's own picture.
+bool IsComposition(const Scene& scene, const SceneNode& node);
+
+// The nearest one above the layer that moves all it shows as a whole. One that covers the screen shows each layer as if
+// it were not there.
+const SceneNode* CompositionAround(const Scene& scene, const SceneNode& layer);
+
+}  // namespace zadaradud
