@@ -73,7 +73,8 @@ SceneCamera& SceneCamera::operator=(const SceneCamera& other) {
 const SceneCamera::Cache& SceneCamera::Refresh() const {
   static const Matrix4d identity = Matrix4d::Identity();
   // What a composition's camera draws has moved with the composition.
-  const std::optional<Matrix4d> shown = compositeCamera && node_ ? std::optional(node_->ShownTrans()) : std::nullopt;
+  const bool moved = compositeCamera && node_ && node_->drawOffset != Vector3f{};
+  const std::optional<Matrix4d> shown = moved ? std::optional(node_->ShownTrans()) : std::nullopt;
   const Matrix4d& world = shown ? *shown : node_ ? node_->WorldTrans() : identity;
   if (cache_.valid && cache_.offset == offset && cache_.projection == projection && cache_.world == world)
     return cache_;
