@@ -102,9 +102,12 @@ struct ParseContext {
   std::unordered_map<std::int32_t, ParticleLinkTarget> particleLinkTargets;  // by object id
   std::unordered_set<std::int32_t> emitterImageIds;                          // layers that particles come from
   std::unordered_set<std::int32_t> dependencyIds;                            // and those that they collide with
-  std::unordered_set<std::int32_t> textureReferencedIds;  // layers whose picture is read, as far as documents tell
-  std::unordered_set<std::int32_t> linkedLayers;          // and those whose picture a loaded material reads
 
+  // Layers whose picture others read. The materials that read it tell so when they are loaded. That is too late for a
+  // composition without effects and a layer without width, which are built otherwise for their readers' sake: so the
+  // documents are asked beforehand.
+  std::unordered_set<std::int32_t> linkedLayers;          // as materials tell
+  std::unordered_set<std::int32_t> textureReferencedIds;  // as documents tell
   bool IsReadByOthers(std::int32_t layer) const {
     return layer != 0 && (textureReferencedIds.contains(layer) || linkedLayers.contains(layer));
   }

@@ -42,7 +42,7 @@ JSValue SetText(NativeCall& c) {
 JSValue SetTextStyle(NativeCall& c) {
   const std::string_view key = c.Key(), member = c.Text(1), value = c.Text(2);
   if (member == "font" && !IsPrintable(value)) return c.Answer(false);
-  // Nearly every style may need another font or other shaders.
+  // A font is read from its file, and some styles need shaders of their own.
   return c.Answer(WhileLoading(c, [&] { return c.scene.textStyles->SetNodeTextStyle(key, member, value); }));
 }
 
