@@ -1,6 +1,6 @@
 # One folder, one library: zorvane_folder(name) takes every source in the folder, and makes
 #   name         a static library of the *.cpp files,
-#   name_tests   a program of the *_test.cpp files beside them, known to ctest,
+#   name_tests   a program of the *_test.cpp files beside them, known to ctest as eight parts,
 #   name_bench   a program of the *_bench.cpp files beside them, run by ./bench.
 #
 #   INCLUDE dirs   what its own and its users' #include lines start from
@@ -9,13 +9,13 @@
 #   PRIVATE libs   libraries that nobody past this folder sees
 #   TEST libs      what only its tests and measurements use
 #   SOURCES dirs   subfolders whose files belong to it as well
-#   APART filter   tests that ctest shall not start one by one, because the folder adds them in a way of its own
+#   APART filter   tests that are left to the folder, which adds them to ctest in a way of its own
+#   COST seconds   about what the slowest part of its tests takes: ctest starts the slowest first
 #
 # Tests and measurements find their fixtures under ZORVANE_TESTS, wherever they run.
-include(GoogleTest)
 
 function(zorvane_folder name)
-  cmake_parse_arguments(arg "" "APART" "INCLUDE;INNER;LINK;PRIVATE;TEST;SOURCES" ${ARGN})
+  cmake_parse_arguments(arg "" "APART;COST" "INCLUDE;INNER;LINK;PRIVATE;TEST;SOURCES" ${ARGN})
 
   set(patterns "*.cpp")
   foreach(dir IN LISTS arg_SOURCES)
@@ -48,12 +48,15 @@ function(zorvane_folder name)
     target_link_libraries(${name}_tests PRIVATE ${name} ${arg_PRIVATE} ${arg_TEST} zorvane_warnings GTest::gmock GTest::gtest_main)
     zorvane_precompiled(${name}_tests test_library)
     zorvane_batches(${name}_tests)
-    set(filter "*")
-    if(arg_APART)
-      set(filter "-${arg_APART}")
+    if(NOT arg_COST)
+      set(arg_COST 5)
     endif()
-    gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." TEST_FILTER "${filter}" DISCOVERY_MODE PRE_TEST
-      DISCOVERY_TIMEOUT 600 PROPERTIES TIMEOUT 1500)
+    # One by one, most tests would take less time than it takes to start them.
+    foreach(part RANGE 7)
+      add_test(NAME ${name}.${part} COMMAND ${name}_tests --gtest_filter=-${arg_APART})
+      set_tests_properties(${name}.${part} PROPERTIES TIMEOUT 1500 COST ${arg_COST}
+        ENVIRONMENT "GTEST_TOTAL_SHARDS=8;GTEST_SHARD_INDEX=${part}")
+    endforeach()
   endif()
 
   if(benches)

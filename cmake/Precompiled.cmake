@@ -1,22 +1,16 @@
-# For daily work: headers that nearly every file reads, compiled once. zorvane_precompiled(target library) gives them to
-# a target: "standard_library", or "test_library", which has GoogleTest's as well.
-option(ZORVANE_PRECOMPILED "Precompile what nearly every file includes" OFF)
-
-if(ZORVANE_PRECOMPILED)
-  set(standard_headers
-    <algorithm> <array> <atomic> <chrono> <cmath> <condition_variable> <cstdint> <cstring> <filesystem> <functional>
-    <map> <memory> <mutex> <optional> <set> <span> <sstream> <string> <string_view> <thread> <unordered_map>
-    <unordered_set> <utility> <variant> <vector>)
-  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/precompiled.cpp CONTENT "")
-  add_library(standard_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
-  target_precompile_headers(standard_library PRIVATE ${standard_headers})
-  add_library(test_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
-  target_precompile_headers(test_library PRIVATE ${standard_headers} <gtest/gtest.h> <gmock/gmock.h>)
-  target_link_libraries(test_library PRIVATE GTest::gmock)
-endif()
+# Headers that nearly every file reads, compiled once. zorvane_precompiled(target library) gives them to a target:
+# "standard_library", or "test_library", which has GoogleTest's as well.
+set(standard_headers
+  <algorithm> <array> <atomic> <chrono> <cmath> <condition_variable> <cstdint> <cstring> <filesystem> <functional>
+  <map> <memory> <mutex> <optional> <set> <span> <sstream> <string> <string_view> <thread> <unordered_map>
+  <unordered_set> <utility> <variant> <vector>)
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/precompiled.cpp CONTENT "")
+add_library(standard_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
+target_precompile_headers(standard_library PRIVATE ${standard_headers})
+add_library(test_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
+target_precompile_headers(test_library PRIVATE ${standard_headers} <gtest/gtest.h> <gmock/gmock.h>)
+target_link_libraries(test_library PRIVATE GTest::gmock)
 
 function(zorvane_precompiled target library)
-  if(ZORVANE_PRECOMPILED)
-    target_precompile_headers(${target} REUSE_FROM ${library})
-  endif()
+  target_precompile_headers(${target} REUSE_FROM ${library})
 endfunction()

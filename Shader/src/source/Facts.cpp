@@ -18,8 +18,6 @@ bool closes(const Token& token) {
   return token.is(Operator::RParen) || token.is(Operator::RBracket) || token.is(TokenKind::RBrace);
 }
 
-bool is_whole_line(const Token& token) { return token.is(TokenKind::Annotation) || token.is(TokenKind::Directive); }
-
 bool is_parameter_qualifier(const Token& token) {
   static constexpr std::string_view kWords[] = {"in", "out", "inout", "const", "lowp", "mediump", "highp"};
   return std::ranges::find(kWords, token.text) != std::end(kWords);
@@ -46,6 +44,8 @@ bool has_array_size(Tokens tokens, std::span<const std::size_t> listed, std::siz
 }
 
 }  // namespace
+
+bool is_whole_line(const Token& token) { return token.is(TokenKind::Annotation) || token.is(TokenKind::Directive); }
 
 std::vector<std::uint32_t> delimiter_table(Tokens tokens) {
   std::vector<std::uint32_t> table(tokens.size(), kNoCloser);

@@ -16,6 +16,9 @@ namespace xlat::facts {
 
 using Tokens = std::span<const lexer::Token>;
 
+// An annotation or a directive: it ends with its line, and belongs to no declaration.
+bool is_whole_line(const lexer::Token& token);
+
 constexpr std::uint32_t kNoCloser = std::numeric_limits<std::uint32_t>::max();
 
 // For every `(`, `[` and `{` the index of the token that closes it; kNoCloser for an open one and for other tokens.

@@ -6,6 +6,7 @@
 namespace xlat::items {
 namespace {
 
+using facts::is_whole_line;
 using facts::kNoCloser;
 using facts::Segment;
 using facts::Tokens;
@@ -21,7 +22,6 @@ constexpr std::size_t kStructLookAhead = 16;
 bool is_word(const Token& token) {
   return token.is(TokenKind::Ident) || token.is(TokenKind::Keyword) || token.is(TokenKind::TypeName);
 }
-bool is_whole_line(const Token& token) { return token.is(TokenKind::Annotation) || token.is(TokenKind::Directive); }
 bool is_block_or_end(const Token& token) {
   return token.is(TokenKind::LBrace) || token.is(TokenKind::RBrace) || token.is(TokenKind::Semi);
 }
