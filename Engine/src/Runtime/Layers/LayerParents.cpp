@@ -16,6 +16,7 @@
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/Puppet/PoseMath.h"
 #include "Scene/Puppet/WPPuppetLayer.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
@@ -73,13 +74,6 @@ Matrix4d UnscaledChildBase(const SceneNode* node) {
   return base;
 }
 
-Vector3f AnglesOf(const Matrix4d& r) {
-  const double z = std::atan2(r(1, 0), r(0, 0)), sin = std::sin(z), cos = std::cos(z);
-  const double y = std::atan2(-r(2, 0), std::hypot(r(2, 1), r(2, 2)));
-  const double x = std::atan2(sin * r(0, 2) - cos * r(1, 2), cos * r(1, 1) - sin * r(0, 1));
-  return Vector3d{x, y, z}.Cast<float>();
-}
-
 // Where the node must stand under the parent to be seen where it is. Its origin is the one that scripts read and write.
 std::optional<Placement> PlacementUnder(const SceneNode& parent, const SceneNode& node, const Vector3f& origin) {
   const auto frame = [&node](const Matrix4d& m) { return node.Absolute() ? Matrix4d::Identity() : m; };
@@ -93,7 +87,8 @@ std::optional<Placement> PlacementUnder(const SceneNode& parent, const SceneNode
   const Matrix4d local = linalg::Inverse(after) * world, turn = linalg::Inverse(turnedAfter) * turnedBefore * own;
   if (!linalg::AllFinite(local) || !linalg::AllFinite(turn)) return std::nullopt;
 
-  Placement placement{Vector3d{local(0, 3), local(1, 3), local(2, 3)}.Cast<float>(), AnglesOf(turn), {}};
+  Placement placement{
+      Vector3d{local(0, 3), local(1, 3), local(2, 3)}.Cast<float>(), AnglesOf(linalg::Linear(turn)).Cast<float>(), {}};
   const Matrix4d axes = after * SceneNode::LocalTransOf({}, kUnscaled, placement.rotation);
   for (int i = 0; i < 3; ++i) {
     const double length = linalg::Norm(axes.Column(i));
