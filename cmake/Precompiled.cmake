@@ -4,6 +4,7 @@ set(standard_headers
   <algorithm> <array> <atomic> <chrono> <cmath> <condition_variable> <cstdint> <cstring> <filesystem> <functional>
   <map> <memory> <mutex> <optional> <set> <span> <sstream> <string> <string_view> <thread> <unordered_map>
   <unordered_set> <utility> <variant> <vector>)
+set(CMAKE_PCH_WARN_INVALID OFF)  # a library that defines _REENTRANT goes without them
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/precompiled.cpp CONTENT "")
 add_library(standard_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
 target_precompile_headers(standard_library PRIVATE ${standard_headers})
