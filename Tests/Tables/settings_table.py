@@ -91,19 +91,24 @@ KINDS = {
     "particles' changes": (DOT, "{}.instance", {"size": (1, 2), "alpha": (1, 0), "colorn": (WHITE, GREEN)}),
     "light": (LAMP, "{}", {"intensity": (1, 0.3), "radius": (60, 30), "exponent": (1, 3), "color": (WHITE, GREEN),
                            "origin": ((80, 45, 20), (60, 30, 20)), "visible": (True, False)}),
-    "camera": ({"camera": "default", "zoom": 2}, "{}", {"zoom": (1, 2), "origin": ((0, 0, 0), (20, 10, 0)), "visible": (False, True)}),
+    "camera": ({"camera": "default", "zoom": 2}, "{}",
+               {"zoom": (1, 2), "origin": ((0, 0, 0), (20, 10, 0)), "visible": (False, True)}),
     "puppet": ({"image": "models/arm.json", "size": (60, 8), "origin": MIDDLE}, "{}.getAnimationLayer(1)",
                {"visible": (False, True), "blend": (0, 1)}),
     "effect": (CARD, "{}.getEffect(0).getMaterial(0)", {"colour": (WHITE, GREEN), "light": (1, 0.3)}),
-    "sound": ({"sound": ["sounds/tone.wav"], "playbackmode": "loop"}, "{}", {"volume": (1, 0.4), "visible": (True, False)}),
-    "scene": ({}, "thisScene", {"clearcolor": (WHITE, GREEN), "zoom": (1, 2), "ambientcolor": ((0.2, 0.2, 0.2), GREEN)}),
+    "sound": ({"sound": ["sounds/tone.wav"], "playbackmode": "loop"}, "{}",
+              {"volume": (1, 0.4), "visible": (True, False)}),
+    "scene": ({}, "thisScene",
+              {"clearcolor": (WHITE, GREEN), "zoom": (1, 2), "ambientcolor": ((0.2, 0.2, 0.2), GREEN)}),
 }
-KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "colorn", "colour", "light"}
+KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "colorn", "colour",
+             "light"}
 
 
 def scene(kind, name, setting, more=(), properties={}):
     """With the setting in the member's place."""
-    layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": "dynamic" in kind, "bloom": "dynamic" in kind}, []
+    dynamic = "dynamic" in kind
+    layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": dynamic, "bloom": dynamic}, []
     if kind == "scene": general[name] = setting
     elif kind == "effect": layer["effects"] = wash(**{name: setting})
     elif kind == "particles' changes": layer["instanceoverride"] = {"id": 1, name: setting}
@@ -118,14 +123,14 @@ def scene(kind, name, setting, more=(), properties={}):
 
 def js(name, value):
     """As a script writes it, which has angles in degrees."""
-    if isinstance(value, tuple): return f"new Vec3({', '.join(str(math.degrees(v) if name == 'angles' else v) for v in value)})"
-    return json.dumps(value)
+    if not isinstance(value, tuple): return json.dumps(value)
+    return f"new Vec3({', '.join(str(math.degrees(v) if name == 'angles' else v) for v in value)})"
 
 
 def keyframes(before, after, **options):
     """They are over within a frame or two."""
     ends = zip(*((value if isinstance(value, tuple) else (value,)) for value in (before, after)))
-    curves = {f"c{i}": [{"frame": frame, "value": value} for frame, value in enumerate(pair)] for i, pair in enumerate(ends)}
+    curves = {f"c{i}": [{"frame": 0, "value": start}, {"frame": 1, "value": end}] for i, (start, end) in enumerate(ends)}
     return {**curves, "options": {"fps": 60, "length": 1, "mode": "single", **options}}
 
 
@@ -136,7 +141,7 @@ def writer(deed, frame=2): return [{"name": "writer", "visible": {"value": True,
 def ways(kind, name, before, after):
     """What each is called, the setting, and what else the wallpaper has and does."""
     reach, value = KINDS[kind][1], js(name, after)
-    scripted = (kind, name) not in (("camera", "zoom"), ("text in high dynamic range", "brightness"))  # else no such member
+    scripted = (kind, name) not in (("camera", "zoom"), ("text in high dynamic range", "brightness"))  # has the member
     write = f"{reach}.{name} = {value};"
     own, foreign = write.format("thisLayer"), write.format("thisScene.getLayer('subject')")
     setting, user = {"value": before}, {"value": before, "user": "choice"}
@@ -148,7 +153,8 @@ def ways(kind, name, before, after):
     yield "slider", user, choice(after), []
     yield "slider that moves", user, choice(before), [{"preview": {"choice": after}}]
     if isinstance(after, bool):
-        yield "condition", {**setting, "user": {"name": "choice", "condition": "2" if after else "1"}}, choice("2", "combo"), []
+        condition = {"name": "choice", "condition": "2" if after else "1"}
+        yield "condition", {**setting, "user": condition}, choice("2", "combo"), []
     elif not isinstance(after, str):
         text = " ".join(map(str, after)) if isinstance(after, tuple) else str(after)
         yield "choice", user, choice(text, "combo"), []
@@ -162,15 +168,19 @@ def ways(kind, name, before, after):
     there, paused = keyframes(before, after), keyframes(before, after, startpaused=True)
     yield "keyframes", {**setting, "animation": there}, {}, []
     yield "keyframes that its script plays", {**setting, "animation": paused, "script": play}, {}, []
-    if scripted: yield "write after keyframes", {**setting, "animation": keyframes(after, before)}, {"more": writer(foreign, 6)}, []
+    if scripted:
+        back = keyframes(after, before)
+        yield "write after keyframes", {**setting, "animation": back}, {"more": writer(foreign, 6)}, []
 
 
-TELLING = {("text", "alpha"), ("light", "intensity"), ("sound", "visible"), ("particles' changes", "size"), ("camera", "origin")}
+TELLING = {("text", "alpha"), ("light", "intensity"), ("sound", "volume"), ("particles' changes", "size"),
+           ("camera", "origin"), ("puppet", "visible"), ("effect", "light")}
 table = Table("settings")
 for kind, (_, _, members) in KINDS.items():
     for name, (before, after) in members.items():
         for way, setting, more, does in ways(kind, name, before, after):
-            expected = {"sounds": {"volume": 0.2, "visible": False}[name]} if kind == "sound" else {"like": scene(kind, name, after)}
-            table.row(f"{kind}: {name}: {way}", scene(kind, name, setting, **more), does, **expected,
-                      post=4 if "dynamic" in kind else 2, telling=(kind, name) in TELLING and way in ("script that writes it", "write after keyframes"))
+            sounds = {"volume": 0.2, "visible": False}[name] if kind == "sound" else None
+            table.row(f"{kind}: {name}: {way}", scene(kind, name, setting, **more), does, sounds=sounds,
+                      like=None if kind == "sound" else scene(kind, name, after), post=4 if "dynamic" in kind else 2,
+                      telling=(kind, name) in TELLING and way in ("script that writes it", "write after keyframes"))
 table.play()

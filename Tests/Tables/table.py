@@ -91,7 +91,7 @@ class Table:
 
     def heard(self, wanted):
         """Whether it sounds as wanted before its time is over."""
-        def fits(loudness): return (loudness > 0.001) == wanted if isinstance(wanted, bool) else abs(loudness - wanted) < 0.01
+        def fits(loud): return (loud > 0.001) == wanted if isinstance(wanted, bool) else abs(loud - wanted) < 0.01
         return any(fits(self.hand.hears()) for _ in range(15))
 
     def frames(self, count):

@@ -11,7 +11,6 @@
 
 namespace zadaradud {
 
-class ScalarAnimationPlayback;
 class SceneNode;
 
 enum class LightKind : std::uint8_t { Point = 0, Spot = 1, Tube = 2, Directional = 3, None = 5 };
@@ -45,7 +44,6 @@ struct SceneLight {
   std::uint32_t flags = 0;
   std::shared_ptr<SceneNode> node;
   Vector3d aside;  // how far from the node it shines, because the layer that carries it is drawn aside
-  std::shared_ptr<ScalarAnimationPlayback> intensityAnimation;  // replaces the intensity when there is one
 
   // Called after one of the flags or the kind changed: shadows and volumetric light have to be planned anew.
   std::function<void()> onChange;
