@@ -1,5 +1,5 @@
-"""What gives a setting its value: every kind of layer, its effects' constants and the general settings × every member ×
-each way, beside a wallpaper whose file says so plainly."""
+"""What gives a setting its value: every kind of layer, its effects' constants and the general settings × every member
+× each way, beside a wallpaper whose file says so plainly."""
 import json
 import math
 import os
@@ -25,13 +25,11 @@ def wav(level, seconds=2):
                        len(data)) + data
 
 
-def arm():
-    """A bar that the second animation turns upright."""
-    corners = [(x, y, 0) for x in (-30, 30) for y in (-4, 4)]
-    bar = {"material": "materials/lamp.json", "positions": corners, "coordinates": [[0, 0]] * 4, "bones": [0] * 4,
-           "triangles": [[0, 2, 1], [1, 2, 3]]}
-    return model_bytes({"meshes": [bar], "bones": [{"place": [0, 0, 0]}],
-                        "animations": [{"tracks": [[[0, 0, 0, 0, 0, angle]] * 2]} for angle in (0, math.pi / 2)]})
+BAR = {"material": "materials/lamp.json", "positions": [(x, y, 0) for x in (-30, 30) for y in (-4, 4)],
+       "coordinates": [[0, 0]] * 4, "triangles": [[0, 2, 1], [1, 2, 3]]}
+# The second animation turns it upright.
+ARM = {"meshes": [{**BAR, "bones": [0] * 4}], "bones": [{"place": [0, 0, 0]}],
+       "animations": [{"tracks": [[[0, 0, 0, 0, 0, angle]] * 2]} for angle in (0, math.pi / 2)]}
 
 
 FILES = {
@@ -40,7 +38,8 @@ FILES = {
     "materials/dot.json": material(shader="genericparticle"),
     "models/lit.json": {"material": "materials/lit.json", "width": 120, "height": 80},
     "models/arm.json": {"material": "materials/lamp.json", "width": 60, "height": 8, "puppet": "models/arm.mdl"},
-    "models/arm.mdl": arm(),
+    "models/arm.mdl": model_bytes(ARM),
+    "models/bar.mdl": model_bytes({"meshes": [BAR]}),
     # Always some, one upon the other: what the layer changes is seen on the next ones.
     "particles/dot.json": {"material": "materials/dot.json", "maxcount": 99, "initializer": [
         {"name": "lifetimerandom", "min": 0.1, "max": 0.1}, {"name": "sizerandom", "min": 20, "max": 20}],
@@ -86,9 +85,12 @@ KINDS = {
                              {"outlinecolor": (WHITE, GREEN), "outlinethickness": (1, 4)}),
     "text with a shadow": ({**WORD, "dropshadow": True, "dropshadowcolor": WHITE, "color": (0, 0, 1)}, "{}",
                            {"dropshadowcolor": (WHITE, GREEN), "dropshadowsize": (1, 6), "dropshadowopacity": (1, 0.3)}),
+    "text at load": ({**WORD, "color": (0, 0, 1)}, "{}", {"pointsize": (12, 20), "outline": (False, True)}),
     "blurred text": ({**WORD, "blur": True}, "{}", {"blursize": (1, 6)}),
+    "model": ({"model": "models/bar.mdl", "origin": MIDDLE}, "{}", PLACES),
     "particles": (DOT, "{}", {name: PLACES[name] for name in ("origin", "visible")}),
-    "particles' changes": (DOT, "{}.instance", {"size": (1, 2), "alpha": (1, 0), "colorn": (WHITE, GREEN)}),
+    "particles' changes": (DOT, "{}.instance", {"size": (1, 2), "alpha": (1, 0),
+                                                    "colorn": (WHITE, GREEN), "controlpoint0": ((0, 0, 0), (30, 0, 0))}),
     "light": (LAMP, "{}", {"intensity": (1, 0.3), "radius": (60, 30), "exponent": (1, 3), "color": (WHITE, GREEN),
                            "origin": ((80, 45, 20), (60, 30, 20)), "visible": (True, False)}),
     "camera": ({"camera": "default", "zoom": 2}, "{}",
@@ -100,16 +102,18 @@ KINDS = {
               {"volume": (1, 0.4), "visible": (True, False)}),
     "scene": ({}, "thisScene",
               {"clearcolor": (WHITE, GREEN), "zoom": (1, 2), "ambientcolor": ((0.2, 0.2, 0.2), GREEN)}),
+    "scene with bloom": ({}, "thisScene", {"bloomstrength": (0.5, 3), "bloomthreshold": (0.9, 0.2),
+                                           "bloomtint": (WHITE, GREEN)}),
 }
-KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "colorn", "colour",
-             "light"}
+KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "colorn",
+             "controlpoint0", "colour", "light"}
 
 
 def scene(kind, name, setting, more=(), properties={}):
     """With the setting in the member's place."""
     dynamic = "dynamic" in kind
     layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": dynamic, "bloom": dynamic}, []
-    if kind == "scene": general[name] = setting
+    if KINDS[kind][1] == "thisScene": general[name] = setting
     elif kind == "effect": layer["effects"] = wash(**{name: setting})
     elif kind == "particles' changes": layer["instanceoverride"] = {"id": 1, name: setting}
     elif kind == "puppet": layer["animationlayers"] = [{"animation": 1}, {"animation": 2, "blend": 1, name: setting}]
@@ -118,6 +122,7 @@ def scene(kind, name, setting, more=(), properties={}):
         objects = [{"image": "models/lit.json", "origin": MIDDLE}]
         general = {"lightconfig": {"point": 1}, "ambientcolor": (0.1, 0.1, 0.1), **general}
     if kind == "camera": objects = [CARD]
+    if kind == "scene with bloom": objects, general["bloom"] = [{**CARD, "color": (0.7, 0.7, 0.7)}], True
     return Scene([*objects, *([layer] if len(layer) > 1 else []), *more], general, properties=properties, files=FILES)
 
 
@@ -151,6 +156,9 @@ def ways(kind, name, before, after):
 
     yield "file", {"value": after}, {}, []
     yield "slider", user, choice(after), []
+    if kind == "text at load":
+        yield "slider that was moved", user, choice(before), [{"save": {"choice": after}}]
+        return
     yield "slider that moves", user, choice(before), [{"preview": {"choice": after}}]
     if isinstance(after, bool):
         condition = {"name": "choice", "condition": "2" if after else "1"}
