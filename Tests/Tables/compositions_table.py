@@ -174,6 +174,9 @@ table.row("a hidden group that another layer shows", Scene([*faded(1, visible=Fa
 
 # The layer that the mirror shows stands at the left, once it is switched on.
 SWITCH, SOURCE = {"user": "on", "value": False}, solid((20, 20), PAINT, id=1, name="source", origin=(20, 45, 0))
+table.row("a hidden group of half opacity rests beside a layer that one below it shows", Scene(
+    [{**faded(0.5, visible=SWITCH)[0], "id": 9}, solid((80, 60), PAINT, parent=9), MIRROR, SOURCE],
+    files=MORE, properties={"on": {"type": "bool", "value": False}}), rests=True, telling=True)
 SCRIPT = """let frames = 0;
      export function update(value) { if (++frames == 5) thisScene.getLayer('source').visible = true; return value; }"""
 for name, objects in {"a slider": [{**SOURCE, "visible": SWITCH}],

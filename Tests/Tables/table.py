@@ -37,10 +37,10 @@ class Table:
     def __init__(self, name):
         self.name, self.rows, self.numbers = name, [], itertools.count()
 
-    def row(self, name, scene, does=(), like=None, pixels={}, by=3, sounds=None, size=(WIDTH, HEIGHT), telling=False,
-            **how):
+    def row(self, name, scene, does=(), like=None, pixels={}, by=3, sounds=None, size=(WIDTH, HEIGHT), rests=False,
+            telling=False, **how):
         """`like` is a scene that says so plainly, played the same way but left alone. `sounds` says whether it is heard in
-        the end, or how loud it is then, from 0 to 1. `how` goes to Stagehand.play."""
+        the end, or how loud it is then, from 0 to 1. `rests` says that it must stop moving. `how` goes to Stagehand.play."""
         self.rows.append(dict(vars(), self=None))
 
     def play(self):
@@ -68,6 +68,7 @@ class Table:
                         return f"expected {colour} at {place}, saw {picture[place]}"
             picture = self.settled(row, row["scene"], row["does"], lambda picture: not differs(picture))
             if differs(picture): return f"{differs(picture)} in {picture.keep()}"
+            if row["rests"] and not self.comes_to_rest(): return "never comes to rest"
             if row["sounds"] is not None and not self.heard(row["sounds"]): return f"expected to hear {row['sounds']}"
         except AssertionError as reason:
             return str(reason)
@@ -88,6 +89,11 @@ class Table:
             picture = hand.look()
             rested = rested + 1 if hand.state["rests"] else 0
             if wanted(picture) or rested > 5 or time.monotonic() > end: return picture
+
+    def comes_to_rest(self):
+        end = time.monotonic() + PATIENCE
+        while not self.hand.state["rests"] and time.monotonic() < end: self.hand.look()
+        return self.hand.state["rests"]
 
     def heard(self, wanted):
         """Whether it sounds as wanted before its time is over."""

@@ -40,8 +40,12 @@ class SceneImageEffectLayer {
   void SetFinalBlend(BlendMode blend) { finalBlend_ = blend; }
   void SetFinalMeshDynamic(MeshUpdate mode);
 
-  // Whether the layer has taken on a colour or opacity since the last resolution, or has lost it.
-  bool IsOutdated() const { return IsColoured() != coloured_; }
+  // Whether the layer has taken on a colour or opacity, or has lost it, since the last resolution or question. Says so
+  // once: a hidden layer may not be resolved for long.
+  bool TakeTintChange() {
+    const bool coloured = IsColoured();
+    return std::exchange(coloured_, coloured) != coloured;
+  }
 
   // Before every build of the render graph: wires the effects that are active now to the two targets and to the
   // destination, and sets up every pass node with the quad and the camera. Repeating it changes nothing.

@@ -102,8 +102,8 @@ void EffectCards::ApplyPassthroughCards(bool force) {
 }
 
 void EffectCards::FollowTints() const {
-  const auto outdated = [](const EffectCardLink& link) { return link.effectLayer->IsOutdated(); };
-  if (std::ranges::any_of(links_.all, outdated)) context_.changes->MarkSceneGraphMutated("effect-visibility");
+  const auto changed = [](const EffectCardLink& link) { return link.effectLayer->TakeTintChange(); };
+  if (std::ranges::count_if(links_.all, changed) > 0) context_.changes->MarkSceneGraphMutated("effect-visibility");
 }
 
 void EffectCards::RegisterEffectVisibility(std::shared_ptr<SceneImageEffect> effect,
