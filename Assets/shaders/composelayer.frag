@@ -5,5 +5,5 @@ uniform sampler2D g_Texture0; // {"hidden":true}
 varying vec3 v_Screen;
 
 void main() {
-	gl_FragColor = Unweighed(texSample2D(g_Texture0, PlaceBehind(v_Screen)));
+	gl_FragColor = Unweighed(texSample2D(g_Texture0, PlaceInPicture(v_Screen)));
 }

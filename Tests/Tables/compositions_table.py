@@ -172,6 +172,28 @@ half("a group that a script fades", {"value": 1, "script": """let frames = 0;
 table.row("a hidden group that another layer shows", Scene([*faded(1, visible=False, color=(1, 1, 1)), MIRROR], files=MORE),
           pixels={(WIDTH // 2, HEIGHT // 2): shown(PAINT)}, telling=True)
 
+# Two halves of a wall, and a picture over the right one. It blends with that before its effects begin.
+HALVES = [solid((WIDTH // 2, HEIGHT), colour, origin=(x * WIDTH / 4, HEIGHT / 2, 0)) for x, colour in ((1, (0, 1, 0)), (3, WALL))]
+RIGHT = (WIDTH * 3 // 4, HEIGHT // 2)
+BLENDING = {**files(1), "materials/picture.json": {
+    "passes": [{"shader": "genericimage2", "textures": ["paint"], "combos": {"BLENDMODE": 2}, **PLAIN}]}}
+for name, effects in {"no effect": [], "an effect": NEUTRAL}.items():
+    blending = {**PICTURE, "effects": effects, "origin": (*RIGHT, 0)}
+    table.row(f"a picture whose own material blends, with {name}", Scene([*HALVES, blending], files=BLENDING), telling=True,
+              pixels={RIGHT: seen(2, 1), (RIGHT[0] - 6, RIGHT[1] + 6): seen(2, 1), (RIGHT[0] - 12, RIGHT[1]): shown(WALL)})
+    table.row(f"a picture whose own material blends, with {name}, in a composition", Scene(
+        [*HALVES, *within(50, True, [{**blending, "origin": (RIGHT[0] - MIDDLE[0], RIGHT[1] - MIDDLE[1], 0)}],
+                          origin=(*MIDDLE, 0))], files=BLENDING), pixels={RIGHT: seen(2, 1)})
+
+# A wallpaper's own material that shows the screen behind its layer, which is inverted then.
+OWN = {**files(1), "materials/own.json": {"passes": [{"shader": "composelayer", "textures": ["_rt_FullFrameBuffer"], **PLAIN}]},
+       "models/own.json": {"material": "materials/own.json", "passthrough": True, "width": SIDE, "height": SIDE}}
+LENS = {"image": "models/own.json", "effects": INVERTING}
+for name, objects in {"": [{**LENS, "origin": (*RIGHT, 0)}], ", in a composition": within(
+        50, True, [{**LENS, "origin": (RIGHT[0] - MIDDLE[0], RIGHT[1] - MIDDLE[1], 0)}], origin=(*MIDDLE, 0))}.items():
+    table.row(f"a lens of the wallpaper's own{name}", Scene([*HALVES, *objects], files=OWN), telling=bool(name),
+              pixels={RIGHT: seen(INVERTED, 1), (RIGHT[0] - 6, RIGHT[1] + 6): seen(INVERTED, 1)})
+
 # The layer that the mirror shows stands at the left, once it is switched on.
 SWITCH, SOURCE = {"user": "on", "value": False}, solid((20, 20), PAINT, id=1, name="source", origin=(20, 45, 0))
 table.row("a hidden group of half opacity rests beside a layer that one below it shows", Scene(

@@ -1,5 +1,5 @@
-// Where a point that the matrices have placed lies in a picture of what is behind it.
-vec2 PlaceBehind(vec3 screen) {
+// Where a point that the matrices have placed lies in a picture that was drawn with them.
+vec2 PlaceInPicture(vec3 screen) {
 	return saturate(screen.xy / screen.z * vec2(0.5, -0.5) + 0.5);
 }
 

@@ -1,6 +1,6 @@
 // A layer's picture in its colour, blended with what lies behind it when a blend mode asks for that.
-#if BLENDMODE
 #include "util/behind.h"
+#if BLENDMODE
 #include "util/blending.h"
 #endif
 
@@ -14,7 +14,10 @@ uniform sampler2D g_Texture8; // {"hidden":true}
 #endif
 
 varying vec2 v_TexCoord;
-#if BLENDMODE || CLIPPINGUVS
+#if BLENDMODE
+varying vec3 v_Behind;
+#endif
+#if CLIPPINGUVS
 varying vec3 v_Screen;
 #endif
 #if SKINNING_ALPHA
@@ -31,11 +34,11 @@ void main() {
 	color.a *= v_BoneOpacity;
 #endif
 #if CLIPPINGTARGET && CLIPPINGUVS
-	color.a *= texSample2D(g_Texture8, v_Screen.xy / v_Screen.z * vec2(0.5, -0.5) + 0.5).r;
+	color.a *= texSample2D(g_Texture8, PlaceInPicture(v_Screen)).r;
 #endif
 #if BLENDMODE
 	// Where nothing lies behind the layer, it comes as it is.
-	vec4 base = texSample2D(g_Texture4, PlaceBehind(v_Screen));
+	vec4 base = texSample2D(g_Texture4, PlaceInPicture(v_Behind));
 	vec3 mixed = lerp(color.rgb, blended(BLENDMODE, Unweighed(base).rgb, color.rgb, 1.0), base.a);
 	float opacity = saturate(color.a);
 	color = Unweighed(vec4(lerp(base.rgb, mixed, opacity), lerp(base.a, 1.0, opacity)));

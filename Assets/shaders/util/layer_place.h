@@ -15,7 +15,13 @@ uniform vec2 g_Texture0Translation;
 #endif
 
 varying vec2 v_TexCoord;
-#if BLENDMODE || CLIPPINGUVS
+#if BLENDMODE
+varying vec3 v_Behind;
+#if EFFECTINPUT
+uniform mat4 g_EffectModelViewProjectionMatrix;
+#endif
+#endif
+#if CLIPPINGUVS
 varying vec3 v_Screen;
 #endif
 #if SKINNING_ALPHA
@@ -37,7 +43,14 @@ void main() {
 	// The frame of a sprite sheet that shows now.
 	v_TexCoord = g_Texture0Translation + a_TexCoord.x * g_Texture0Rotation.xy + a_TexCoord.y * g_Texture0Rotation.zw;
 #endif
-#if BLENDMODE || CLIPPINGUVS
+#if BLENDMODE
+	v_Behind = gl_Position.xyw;
+#if EFFECTINPUT
+	// Effects begin on a picture of the layer alone, which stands elsewhere.
+	v_Behind = mul(vec4(place, 1.0), g_EffectModelViewProjectionMatrix).xyw;
+#endif
+#endif
+#if CLIPPINGUVS
 	v_Screen = gl_Position.xyw;
 #endif
 #if SKINNING_ALPHA

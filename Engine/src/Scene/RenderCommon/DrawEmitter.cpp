@@ -28,6 +28,10 @@ bool IsOneQuad(const SceneMesh& mesh) {
                              [](const SceneVertexArray& vertices) { return vertices.VertexCount() <= 4; });
 }
 
+bool ShowsBackground(const SceneNode& node) {
+  return std::ranges::any_of(node.mesh->materials, [](const auto& each) { return ReadsBackground(each.get()); });
+}
+
 // Where the parts of a layer meet before their picture is shown: as large as that, whatever becomes of it.
 std::string PartsTarget(Scene& scene, const std::string& composite) {
   std::string name = composite + "_parts";
@@ -236,9 +240,11 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
   return links;
 }
 
-// In a picture that others show, nothing lies behind a layer.
+// In a picture that others show, nothing lies behind a layer. Effects begin on a picture of the layer alone, but what
+// it blends with lies where the layer is shown.
 std::string DrawEmitter::targetBehind(const DrawSource& source, const Route& route) {
   if (!source.background.empty()) return source.background;
+  if (source.role == DrawRole::Card) return backgroundsOf(source.parent).back().target;
   if (!route.target.starts_with(kLayerCompositePrefix)) return route.target;
   ensureUnboundTexture();
   return std::string(kUnboundTexture);
@@ -313,7 +319,7 @@ void DrawEmitter::drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool o
   DrawSource source{&node, &node, node.id, recorder_.resolve(layer.FirstTarget()), node.Parent()};
   source.role = DrawRole::Card;
   if (ownComposite) source.camera = mainCameraName_;
-  if (SamplesTexture(node, kBehindTarget)) {
+  if (ShowsBackground(node)) {
     for (Background& background : backgroundsOf(node.Parent())) {
       source.background = std::move(background.target);
       source.camera = std::move(background.camera);

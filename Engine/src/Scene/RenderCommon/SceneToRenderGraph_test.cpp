@@ -241,15 +241,17 @@ TEST_F(SceneToRenderGraphTest, ACompositionWithinAnotherShowsWhatThatHolds) {
   const auto water = addComposition("water", 1);
   const auto lens = addComposition("lens", 2, water.get());
   lens->mesh->materials[0]->textures = {std::string(kBehindTarget)};
-  EXPECT_THAT(passes(), ElementsAre("draw water > _rt_water_a clear", "draw lens _rt_water_a > _rt_lens_a clear",
-                                    "draw lens effect _rt_lens_a > _rt_water_a load",
-                                    "draw water effect _rt_water_a > _rt_default clear"));
+  lens->mesh->materials[0]->name = kBehindShader;
+  EXPECT_THAT(passes(),
+              ElementsAre("draw water > _rt_water_a clear", "draw composelayer _rt_water_a > _rt_lens_a clear",
+                          "draw lens effect _rt_lens_a > _rt_water_a load",
+                          "draw water effect _rt_water_a > _rt_default clear"));
   // Through one that begins with nothing, the screen is seen.
   water->suppressOwnDraw = true;
-  EXPECT_THAT(passes(),
-              ElementsAre("clear _rt_water_a", "draw lens _rt_default > _rt_lens_a clear",
-                          "draw lens _rt_water_a > _rt_lens_a load", "draw lens effect _rt_lens_a > _rt_water_a clear",
-                          "draw water effect _rt_water_a > _rt_default clear"));
+  EXPECT_THAT(passes(), ElementsAre("clear _rt_water_a", "draw composelayer _rt_default > _rt_lens_a clear",
+                                    "draw composelayer _rt_water_a > _rt_lens_a load",
+                                    "draw lens effect _rt_lens_a > _rt_water_a clear",
+                                    "draw water effect _rt_water_a > _rt_default clear"));
 }
 
 TEST_F(SceneToRenderGraphTest, WhatWasBlendedOverNothingIsDividedByItsOpacity) {

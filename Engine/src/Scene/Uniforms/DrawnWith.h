@@ -15,9 +15,6 @@ inline const SceneMaterial* MaterialOf(const SceneNode& node, std::uint32_t pass
   return node.mesh && pass < node.mesh->materials.size() ? node.mesh->materials[pass].get() : nullptr;
 }
 
-// A compose layer's pass shows what lies behind the layer.
-inline bool ReadsBackground(const SceneMaterial* material) { return material && material->name == "composelayer"; }
-
 // The main camera for an empty name.
 inline const SceneCamera* CameraNamed(const Scene& scene, std::string_view name) {
   return name.empty() ? scene.mainCamera : scene.FindCamera(name);

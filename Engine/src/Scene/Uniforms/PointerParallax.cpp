@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Scene/BehindTarget.h"
 #include "Scene/DrawnPlace.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/Uniforms/DrawnWith.h"

@@ -1,6 +1,7 @@
 // What a draw's uniforms depend on, so that the renderer can keep draws whose inputs did not change.
 #include "Runtime/Events/AudioResponse.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/BehindTarget.h"
 #include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/SoundUniforms.h"

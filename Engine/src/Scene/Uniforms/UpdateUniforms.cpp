@@ -1,6 +1,7 @@
 // The values that one draw's built-in uniforms get this frame.
 #include "Runtime/Events/AudioResponse.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/BehindTarget.h"
 #include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/FacingUniforms.h"
 #include "Scene/Uniforms/LightPacking.h"

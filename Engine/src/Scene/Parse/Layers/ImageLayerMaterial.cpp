@@ -35,7 +35,8 @@ void MoveLightBehindEffects(ImageLayer& layer, bool lighting, bool reflection) {
   lit.combos["LIGHTING"] = lighting;
   lit.combos["REFLECTION"] = reflection;
   lit.combos["PRELIGHTING"] = 1;
-  for (const char* bends : {"SKINNING", "SKINNING_ALPHA", "MORPHING"}) lit.combos.erase(bends);  // it lies on a quad
+  // It lies on a quad, in the layer's place.
+  for (const char* own : {"SKINNING", "SKINNING_ALPHA", "MORPHING", "EFFECTINPUT"}) lit.combos.erase(own);
   lit.cullmode = "nocull";
   own.combos["LIGHTING"] = own.combos["REFLECTION"] = 0;
   layer.fogComposite.reset();
@@ -46,6 +47,8 @@ void MoveLightBehindEffects(ImageLayer& layer, bool lighting, bool reflection) {
 }  // namespace
 
 bool LoadImageLayerMaterial(ParseContext& ctx, ImageLayer& layer) {
+  if (auto& combos = layer.object.material.combos; layer.needsChain && combos.contains("BLENDMODE"))
+    combos["EFFECTINPUT"] = 1;
   // A puppet's own pass draws the fog.
   if (!Load(ctx, layer, layer.fogComposite || layer.hasPuppetPass())) return false;
   if (!layer.loaded.info.fogDeferred) layer.fogComposite.reset();
@@ -56,8 +59,7 @@ bool LoadImageLayerMaterial(ParseContext& ctx, ImageLayer& layer) {
     if (!Load(ctx, layer, ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled)) return false;
   }
   layer.blendMode = layer.material.blendMode;
-  const std::vector<std::string>& textures = layer.material.textures;
-  layer.showsBackground = !textures.empty() && textures.front() == kBehindTarget;
+  layer.showsBackground = ReadsBackground(&layer.material);
   return true;
 }
 

@@ -1,5 +1,7 @@
-// Quads that show what lies behind them: the texture coordinates of such a card are the places of its corners on the
-// canvas, so they follow its node.
+// Quads that show the scene's picture behind them with a shader of the wallpaper's own, or with "passthrough": the
+// texture coordinates of such a card are the places of its corners on the canvas, so they follow its node. Our own
+// compositions need none: their shader finds the place by itself (Scene/BehindTarget.h), also within another
+// composition.
 #pragma once
 
 #include "Utils/Linalg.h"

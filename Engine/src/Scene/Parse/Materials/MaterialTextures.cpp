@@ -21,6 +21,8 @@ ClassifiedTexture ClassifyTarget(ParseContext& ctx, const std::string& name, std
                                  bool blendModeCombo) {
   Scene& scene = *ctx.scene;
   const ClassifiedTexture target{name, false, true};
+  if (shader == kBehindShader && (name == kFullFrameBuffer || name == kOutputTarget))
+    return {std::string(kBehindTarget), false, true};
   if (name == kFullFrameBuffer) {
     // Image layers name the picture below them in any case, and read it only when they blend with it.
     if (shader == "genericimage2" && !blendModeCombo) return {};

@@ -39,6 +39,7 @@ TEST_F(MaterialTexturesTest, NamesSayWhatASlotReads) {
                            {"_rt_imageLayerComposite_7_a", "_rt_link_7", 'l'},
                            {"_rt_published", "_rt_published", 'f'},
                            {"_rt_FullFrameBuffer", "_rt_default", 't'},
+                           {"_rt_FullFrameBuffer", "_rt_behind", 't', false, "composelayer"},
                            {"_rt_FullFrameBuffer", "", 'n', false, "genericimage2"},
                            {"_rt_FullFrameBuffer", "_rt_default", 't', false, "genericimage2", true},
                            {"_alias_a", "_alias_a", 't'},
