@@ -65,7 +65,7 @@ void main() {
 }""",
     "shaders/floor.frag": """
 uniform vec4 g_LightsPosition[4]; varying vec2 v_World;
-void main() { gl_FragColor = vec4(0.0, 0.0, length(v_World - g_LightsPosition[0].xy) < 24.0 ? 1.0 : 0.0, 1.0); }""",
+void main() { gl_FragColor = vec4(0.0, 0.0, length(v_World - g_LightsPosition[0].xy) < 34.0 ? 1.0 : 0.0, 1.0); }""",
     # Sparks rise from every part of a picture that has some.
     "models/card.json": {"material": "materials/card.json", "width": 24, "height": 24},
     "materials/card.json": {"passes": [{"shader": "genericimage2", "textures": ["card"], **PLAIN}]},
@@ -200,7 +200,7 @@ for ways in itertools.chain(PAIRS, (("parallax", "depth", way) for way in ("pare
         floor = {"id": 50, "image": "models/floor.json", **alone, "parallaxDepth": (0, 0)}
         lamp = {"light": "point", "origin": (0, 0, 0), "parent": 1, "radius": 10}
         row("lamp", ways, stage, stage.scene({}, [lamp], [floor]),
-            {plus(MIDDLE, (0, 18)): BLUE, plus(MIDDLE, (-19, 0)): BLUE, plus(MIDDLE, (34, 0)): BLACK})
+            {plus(MIDDLE, (0, 18)): BLUE, plus(MIDDLE, (-28, 0)): BLUE, plus(MIDDLE, (50, 0)): BLACK})
     script = "export function update(place) { return input.cursorWorldPosition; }"
     follower = {"image": "models/util/solidlayer.json", "size": (6, 6), **alone, "parallaxDepth": (0, 0),
                 "origin": {"value": "0 0 0", "script": script}}
@@ -211,7 +211,8 @@ for name, layer in {
         "a text": {"text": "MMMM", "pointsize": 4, "horizontalalign": "left", "origin": (30, 60, 0), "color": BLACK},
         "a layer that a script has resized": {
             "image": "models/util/solidlayer.json", "size": (8, 8), "origin": (50, 60, 0), "color": BLACK,
-            "visible": {"value": True, "script": "export function init() { thisLayer.size = new Vec2(60, 40); }"}}}.items():
+            "visible": {"value": True, "script": "export function init() { thisLayer.size = new Vec2(60, 40); }"}},
+}.items():
     table.row(f"spot: {name}", Scene([{**layer, **SPOT}], files=FILES), telling=True,
               does=[{"pointer": [60.5 / WIDTH, 30.5 / HEIGHT]}],
               pixels={(60, 30): WHITE, (45, 30): BLACK, (75, 30): BLACK})
