@@ -28,6 +28,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   target_compile_options(zorvane_warnings INTERFACE
     -Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread -Wno-maybe-uninitialized
     -Wno-dangling-pointer -Wno-free-nonheap-object)
+  # g++ 14 suspects every function that takes a temporary text and returns a reference into something else.
+  target_compile_options(zorvane_warnings INTERFACE -Wno-dangling-reference)
 endif()
 
 if(ZORVANE_SANITIZE)
