@@ -200,7 +200,7 @@ int tev_scene_zadaradud_surface_health(const tev_scene_zadaradud* scene, tev_sur
 int tev_scene_zadaradud_update_mode(const tev_scene_zadaradud* scene); /* 0 draws on, 1 rests, 2 wakes later; -1 null */
 uint32_t tev_scene_zadaradud_demand_reasons(const tev_scene_zadaradud* scene); /* why it draws on, as bits */
 #define TEV_PICTURE_UNFINISHED 0x4000u /* one of them: the screen does not show all yet, also of a paused wallpaper */
-int tev_scene_zadaradud_backend(const tev_scene_zadaradud* scene);             /* 1 when a scene is drawn, else -1 */
+int tev_scene_zadaradud_backend(const tev_scene_zadaradud* scene); /* 1 when a scene is drawn, else -1 */
 /* 0 none, 1 the scene cannot be drawn at all, 2 no renderer, 3 no render graph, 4 a frame failed, 5 the surface. */
 int tev_scene_zadaradud_backend_failure(const tev_scene_zadaradud* scene);
 /* The length of the reason; as much of it as fits is written with a NUL. */

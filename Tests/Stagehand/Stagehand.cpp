@@ -112,8 +112,7 @@ int main() {
     if (command.contains("button")) tev_scene_zadaradud_mouse_button(show->scene, 0, command["button"]);
     if (command.contains("mirror"))
       tev_scene_zadaradud_set_property_bool(show->scene, tev_property_horizontal_flip(), command["mirror"]);
-    if (command.contains("part"))
-      tev_scene_zadaradud_set_framing(show->scene, command["part"][0], command["part"][1]);
+    if (command.contains("part")) tev_scene_zadaradud_set_framing(show->scene, command["part"][0], command["part"][1]);
     if (command.contains("look")) Look(*show, command["look"]);
     json state = StateOf(*show);
     if (command.contains("listen")) state["heard"] = Hears(ear, *show);

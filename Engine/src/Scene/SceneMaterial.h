@@ -54,7 +54,6 @@ struct SceneMaterial {
   Vector3f tint{1, 1, 1};     // the layer's colour while the scene runs
   float brightness = 1;       // multiplies the tint
   bool ownUserAlpha = false;  // "g_UserAlpha" is the material's own and does not follow the layer
-  bool blendsThrice = false;  // what it draws is weighed with its alpha three times on the way to the screen
 
   std::shared_ptr<ShadowMaterialVariants> shadowVariants;  // null unless a slot samples the shadow atlas
 };

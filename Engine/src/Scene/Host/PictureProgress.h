@@ -10,7 +10,8 @@ namespace zadaradud {
 // takes a picture to keep, asks here first. On the render thread.
 class PictureProgress {
  public:
-  // The render graph is new: what the surface shows comes from the one before. A new scene or surface has a new progress.
+  // The render graph is new: what the surface shows comes from the one before. A new scene or surface has a new
+  // progress.
   void restart() { nothingDrawn_ = true; }
 
   // A frame is about to be drawn. `requested`: something has changed at once; `moves`: the scene changes by itself.

@@ -111,8 +111,8 @@ class MetalRender {
 
   std::uint8_t VideoPath() const;  // how videos reached the last frame; 0 without any. Any thread.
   std::uint32_t ShaderUpdateDemandReasons() const;
-  bool MissedTheScreen() const;  // the last frame found no drawable; the next one shows its picture
-  std::uint32_t FramesUntilSettled() const;  // after a change, since layers may show others that are drawn later
+  bool MissedTheScreen() const;                     // the last frame found no drawable; the next one shows its picture
+  std::uint32_t FramesUntilSettled() const;         // after a change, since layers may show others that are drawn later
   SurfaceView SurfaceOf(const Scene& scene) const;  // where its picture lies
   const std::string& lastError() const;
 

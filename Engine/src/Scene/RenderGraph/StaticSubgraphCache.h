@@ -34,8 +34,8 @@ class StaticSubgraphCache {
     bool cacheable = false;  // nothing that its picture depends on changes by itself
     // A pass needs what the target holds halfway through, which is gone if its writers are left out.
     bool readBetweenWrites = false;
-    bool pinned = false;     // its texture keeps its content between frames
-    bool valid = false;      // and that content belongs to the last signature
+    bool pinned = false;  // its texture keeps its content between frames
+    bool valid = false;   // and that content belongs to the last signature
     std::uint64_t pinnedBytes = 0;
   };
 
