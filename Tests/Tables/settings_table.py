@@ -69,6 +69,13 @@ DOT = {"particle": "particles/dot.json", "origin": MIDDLE}
 LAMP = {"light": "lpoint", "origin": (*MIDDLE[:2], 20), "radius": 60, "intensity": 1, "color": WHITE, "exponent": 1}
 
 
+# What the kinds of scenes have beside the setting. What shakes, or blows in the wind, never shows the same picture twice.
+GENERAL = {"scene in fog": {"fogdistance": True, "fogdistancestart": 0, "fogdistanceend": 1000,
+                            "fogdistancestartdensity": 0, "fogdistanceenddensity": 1, "fogdistancecolor": WHITE},
+           "scene with parallax": {"cameraparallax": True, "cameraparallaxamount": 0.5, "cameraparallaxdelay": 0,
+                                   "cameraparallaxmouseinfluence": 0.5}}
+
+
 def wash(**constants):
     return [{"file": "effects/wash.json", "passes": [{"constantshadervalues": constants}]}]
 
@@ -101,7 +108,12 @@ KINDS = {
     "sound": ({"sound": ["sounds/tone.wav"], "playbackmode": "loop"}, "{}",
               {"volume": (1, 0.4), "visible": (True, False)}),
     "scene": ({}, "thisScene",
-              {"clearcolor": (WHITE, GREEN), "zoom": (1, 2), "ambientcolor": ((0.2, 0.2, 0.2), GREEN)}),
+              {"clearcolor": (WHITE, GREEN), "zoom": (1, 2), "ambientcolor": ((0.2, 0.2, 0.2), GREEN),
+               "skylightcolor": ((0.2, 0.2, 0.2), GREEN)}),
+    "scene in fog": ({}, "thisScene", {"fogdistancecolor": (WHITE, GREEN), "fogdistancestart": (0, 500),
+                                       "fogdistanceend": (1000, 2000), "fogdistancestartdensity": (0, 0.5),
+                                       "fogdistanceenddensity": (1, 0.5)}),
+    "scene with parallax": ({}, "thisScene", {"cameraparallaxamount": (0.5, 1), "cameraparallaxmouseinfluence": (0, 1)}),
     "scene with bloom": ({}, "thisScene", {"bloomstrength": (0.5, 3), "bloomthreshold": (0.9, 0.2),
                                            "bloomtint": (WHITE, GREEN)}),
 }
@@ -112,7 +124,7 @@ KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom",
 def scene(kind, name, setting, more=(), properties={}):
     """With the setting in the member's place."""
     dynamic = "dynamic" in kind
-    layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": dynamic, "bloom": dynamic}, []
+    layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": dynamic, "bloom": dynamic, **GENERAL.get(kind, {})}, []
     if KINDS[kind][1] == "thisScene": general[name] = setting
     elif kind == "effect": layer["effects"] = wash(**{name: setting})
     elif kind == "particles' changes": layer["instanceoverride"] = {"id": 1, name: setting}
@@ -122,6 +134,7 @@ def scene(kind, name, setting, more=(), properties={}):
         objects = [{"image": "models/lit.json", "origin": MIDDLE}]
         general = {"lightconfig": {"point": 1}, "ambientcolor": (0.1, 0.1, 0.1), **general}
     if kind == "camera": objects = [CARD]
+    if kind in GENERAL: objects = [{**CARD, "origin": (50, 30, -500), "color": (0, 0, 1)}]
     if kind == "scene with bloom": objects, general["bloom"] = [{**CARD, "color": (0.7, 0.7, 0.7)}], True
     return Scene([*objects, *([layer] if len(layer) > 1 else []), *more], general, properties=properties, files=FILES)
 
@@ -156,7 +169,7 @@ def ways(kind, name, before, after):
 
     yield "file", {"value": after}, {}, []
     yield "slider", user, choice(after), []
-    if kind == "text at load":
+    if kind in ("text at load", "scene with parallax"):  # they are settled when the wallpaper is loaded
         yield "slider that was moved", user, choice(before), [{"save": {"choice": after}}]
         return
     yield "slider that moves", user, choice(before), [{"preview": {"choice": after}}]
