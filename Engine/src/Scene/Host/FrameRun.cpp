@@ -39,7 +39,8 @@ void RenderHandler::frame() {
   if (framesStopped_) return counters.Add(RendererCounters::frameCommandsIgnored);
   counters.Add(RendererCounters::frameCommands);
   frameTimer.FrameBegin();
-  if (scene_ && graph_ && rendererReady()) runFrame();
+  // A paused wallpaper draws no frame too many: each run shows the same first picture.
+  if (scene_ && graph_ && rendererReady() && (playing_ || !pictureFinished())) runFrame();
   frameTimer.FrameEnd();
   refreshFrameDemand();
   if (!playing_) {
@@ -119,7 +120,7 @@ bool RenderHandler::followSceneChanges(Scene& scene) {
 
 bool RenderHandler::draw(Scene& scene, float step) {
   const bool unfinished = !progress_.finished();
-  progress_.frame(frameTimer.FrameWasRequested(), playing_ && (status_.demandReasons & ~kUnfinished) != 0,
+  progress_.frame(playing_ && frameTimer.FrameWasRequested(), playing_ && (status_.demandReasons & ~kUnfinished) != 0,
                   renderer_->FramesUntilSettled());
   renderer_->SetPresentHold(frameTimer.PresentHold().count());
   bool shown = false;
