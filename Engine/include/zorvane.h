@@ -29,8 +29,7 @@
 extern "C" {
 #endif
 
-/* One wallpaper. */
-typedef struct tev_scene_zadaradud tev_scene_zadaradud;
+typedef struct tev_scene_zadaradud tev_scene_zadaradud; /* one wallpaper */
 
 /* ---- Life ---- */
 
@@ -65,7 +64,7 @@ uint64_t tev_current_log_scope(void);
 int tev_scene_zadaradud_init_metal(tev_scene_zadaradud* scene, void* layer, uint32_t width, uint32_t height,
                                    uint32_t render_width, uint32_t render_height, double content_scale);
 /* Together these exchange the surface of a playing wallpaper. Each waits for the render thread: after the first one
- * nothing draws on the old layer; after the second the wallpaper is on the new one. */
+ * nothing draws on the old layer; after the second all is on the new one. */
 int tev_scene_zadaradud_begin_surface_reconfigure(tev_scene_zadaradud* scene);
 int tev_scene_zadaradud_finish_surface_reconfigure(tev_scene_zadaradud* scene, void* layer, uint32_t width,
                                                    uint32_t height, uint32_t render_width, uint32_t render_height,
@@ -105,8 +104,7 @@ int tev_scene_zadaradud_set_quality(tev_scene_zadaradud* scene, const tev_scene_
 /* What the scene on show was built with. Returns 1 while there is none and -1 for a null; leaves no error text. */
 int tev_scene_zadaradud_quality_in_force(const tev_scene_zadaradud* scene, tev_scene_quality* out);
 
-/* Where scripts keep what they store. The key names the screen, in letters, digits, '-', '_' and '.'. An empty folder
- * means nowhere. Read-only: nothing is written. */
+/* Where scripts keep what they store; nowhere without a folder. The key has letters, digits, '-', '_' and '.'. */
 int tev_scene_zadaradud_set_storage(tev_scene_zadaradud* scene, const char* folder, const char* screen_key,
                                     bool read_only);
 
@@ -198,8 +196,8 @@ typedef struct tev_surface_health {
 
 int tev_scene_zadaradud_surface_health(const tev_scene_zadaradud* scene, tev_surface_health* out);
 int tev_scene_zadaradud_update_mode(const tev_scene_zadaradud* scene); /* 0 draws on, 1 rests, 2 wakes later; -1 null */
-uint32_t tev_scene_zadaradud_demand_reasons(const tev_scene_zadaradud* scene); /* why it draws on, as bits */
-#define TEV_PICTURE_UNFINISHED 0x4000u /* one of them: the screen does not show all yet, also of a paused wallpaper */
+uint32_t tev_scene_zadaradud_demand_reasons(const tev_scene_zadaradud* scene); /* why it draws, as bits */
+#define TEV_PICTURE_UNFINISHED 0x4000u                             /* one of them: the screen does not show all yet */
 int tev_scene_zadaradud_backend(const tev_scene_zadaradud* scene); /* 1 when a scene is drawn, else -1 */
 /* 0 none, 1 the scene cannot be drawn at all, 2 no renderer, 3 no render graph, 4 a frame failed, 5 the surface. */
 int tev_scene_zadaradud_backend_failure(const tev_scene_zadaradud* scene);
