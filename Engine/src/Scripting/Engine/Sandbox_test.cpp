@@ -2,6 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Scripting/Engine/TestScene.h"
 #include "Scripting/Engine/Watchdog.h"
@@ -198,6 +201,14 @@ TEST(Interrupts, DoNotCountTheTimeThatANewLayerTakesToLoad) {
   const DynamicValue& tried = scene.AddValue("export function update() { return shared.tried; }");
   scene.Tick();
   EXPECT_EQ(tried.getInt(), 2) << "the third is beyond the allowance of five seconds";
+}
+
+TEST(Watchdog, CountsOnlyTheTimeForWhichTheThreadRan) {
+  const ScriptLimits limits;
+  Watchdog watchdog(limits);
+  const Watchdog::Scope call(watchdog, 20);
+  std::this_thread::sleep_for(std::chrono::milliseconds(21));
+  EXPECT_TRUE(watchdog.KeepGoing());
 }
 
 TEST(Watchdog, LetsInnerScopesShortenTheTimeAndLoadingMoveIt) {

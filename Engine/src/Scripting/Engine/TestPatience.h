@@ -1,5 +1,4 @@
-// For tests that run real scripts. Their deadlines are wall time, which a busy machine or a sanitizer overruns. Link
-// engine_scripts.
+// For tests that run real scripts, whose deadlines a sanitizer overruns. Link engine_scripts.
 #pragma once
 
 #include <utility>
