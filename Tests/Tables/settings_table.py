@@ -27,9 +27,12 @@ def wav(level, seconds=2):
 
 BAR = {"material": "materials/lamp.json", "positions": [(x, y, 0) for x in (-30, 30) for y in (-4, 4)],
        "coordinates": [[0, 0]] * 4, "triangles": [[0, 2, 1], [1, 2, 3]]}
-# The second animation turns it upright.
+LYING, UPRIGHT = [0, 0, 0, 0, 0, 0], [0, 0, 0, 0, 0, math.pi / 2]
 ARM = {"meshes": [{**BAR, "bones": [0] * 4}], "bones": [{"place": [0, 0, 0]}],
-       "animations": [{"tracks": [[[0, 0, 0, 0, 0, angle]] * 2]} for angle in (0, math.pi / 2)]}
+       "animations": [{"tracks": [[LYING] * 2]}, {"tracks": [[UPRIGHT] * 2]}, {"tracks": [[LYING, UPRIGHT]], "mode": "single"}]}
+DOT_FILE = {"material": "materials/dot.json", "maxcount": 99, "initializer": [
+    {"name": "lifetimerandom", "min": 0.1, "max": 0.1}, {"name": "sizerandom", "min": 20, "max": 20}],
+    "emitter": [{"name": "boxrandom", "rate": 200, "distancemax": "0 0 0"}], "operator": []}
 
 
 FILES = {
@@ -41,9 +44,9 @@ FILES = {
     "models/arm.mdl": model_bytes(ARM),
     "models/bar.mdl": model_bytes({"meshes": [BAR]}),
     # Always some, one upon the other: what the layer changes is seen on the next ones.
-    "particles/dot.json": {"material": "materials/dot.json", "maxcount": 99, "initializer": [
-        {"name": "lifetimerandom", "min": 0.1, "max": 0.1}, {"name": "sizerandom", "min": 20, "max": 20}],
-        "emitter": [{"name": "boxrandom", "rate": 200, "distancemax": "0 0 0"}], "operator": []},
+    "particles/dot.json": DOT_FILE,
+    "particles/flying.json": {**DOT_FILE, "operator": [{"name": "movement"}], "initializer": [
+        *DOT_FILE["initializer"], {"name": "velocityrandom", "min": "400 0 0", "max": "400 0 0"}]},
     "sounds/tone.wav": wav(0.5),
     "effects/wash.json": {"passes": [{"material": "materials/effects/wash.json"}]},
     "materials/effects/wash.json": material(shader="effects/wash"),
@@ -96,14 +99,16 @@ KINDS = {
     "blurred text": ({**WORD, "blur": True}, "{}", {"blursize": (1, 6)}),
     "model": ({"model": "models/bar.mdl", "origin": MIDDLE}, "{}", PLACES),
     "particles": (DOT, "{}", {name: PLACES[name] for name in ("origin", "visible")}),
-    "particles' changes": (DOT, "{}.instance", {"size": (1, 2), "alpha": (1, 0),
-                                                    "colorn": (WHITE, GREEN), "controlpoint0": ((0, 0, 0), (30, 0, 0))}),
+    "particles' changes": (DOT, "{}.instance", {"size": (1, 2), "alpha": (1, 0), "rate": (0, 1),
+                                                "colorn": (WHITE, GREEN), "controlpoint0": ((0, 0, 0), (30, 0, 0))}),
+    "flying particles' changes": ({**DOT, "particle": "particles/flying.json"}, "{}.instance",
+                                  {name: (1, 0) for name in ("speed", "lifetime", "count")}),
     "light": (LAMP, "{}", {"intensity": (1, 0.3), "radius": (60, 30), "exponent": (1, 3), "color": (WHITE, GREEN),
                            "origin": ((80, 45, 20), (60, 30, 20)), "visible": (True, False)}),
     "camera": ({"camera": "default", "zoom": 2}, "{}",
                {"zoom": (1, 2), "origin": ((0, 0, 0), (20, 10, 0)), "visible": (False, True)}),
     "puppet": ({"image": "models/arm.json", "size": (60, 8), "origin": MIDDLE}, "{}.getAnimationLayer(1)",
-               {"visible": (False, True), "blend": (0, 1)}),
+               {"visible": (False, True), "blend": (0, 1), "rate": (0, 1000)}),
     "effect": (CARD, "{}.getEffect(0).getMaterial(0)", {"colour": (WHITE, GREEN), "light": (1, 0.3)}),
     "sound": ({"sound": ["sounds/tone.wav"], "playbackmode": "loop"}, "{}",
               {"volume": (1, 0.4), "visible": (True, False)}),
@@ -117,8 +122,8 @@ KINDS = {
     "scene with bloom": ({}, "thisScene", {"bloomstrength": (0.5, 3), "bloomthreshold": (0.9, 0.2),
                                            "bloomtint": (WHITE, GREEN)}),
 }
-KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "colorn",
-             "controlpoint0", "colour", "light"}
+KEYFRAMED = {"origin", "scale", "angles", "alpha", "color", "intensity", "zoom", "volume", "size", "speed",
+             "lifetime", "count", "rate", "colorn", "controlpoint0", "colour", "light"}
 
 
 def scene(kind, name, setting, more=(), properties={}):
@@ -127,8 +132,9 @@ def scene(kind, name, setting, more=(), properties={}):
     layer, general, objects = {"name": "subject", **KINDS[kind][0]}, {"hdr": dynamic, "bloom": dynamic, **GENERAL.get(kind, {})}, []
     if KINDS[kind][1] == "thisScene": general[name] = setting
     elif kind == "effect": layer["effects"] = wash(**{name: setting})
-    elif kind == "particles' changes": layer["instanceoverride"] = {"id": 1, name: setting}
-    elif kind == "puppet": layer["animationlayers"] = [{"animation": 1}, {"animation": 2, "blend": 1, name: setting}]
+    elif "particles' changes" in kind: layer["instanceoverride"] = {"id": 1, name: setting}
+    elif kind == "puppet":
+        layer["animationlayers"] = [{"animation": 1}, {"animation": 3 if name == "rate" else 2, "blend": 1, name: setting}]
     else: layer[name] = setting
     if kind in ("light", "scene"):
         objects = [{"image": "models/lit.json", "origin": MIDDLE}]
@@ -184,7 +190,7 @@ def ways(kind, name, before, after):
     if scripted:
         yield "script that writes it", {**setting, "script": at_frame(2, own)}, {}, []
         yield "other layer's script", setting, {"more": writer(foreign)}, []
-    if name not in KEYFRAMED or (kind, name) == ("light", "color"): return
+    if name not in KEYFRAMED or (kind, name) in (("light", "color"), ("puppet", "rate")): return
     play = "export function init() { thisObject.getAnimation().play(); }"
     there, paused = keyframes(before, after), keyframes(before, after, startpaused=True)
     yield "keyframes", {**setting, "animation": there}, {}, []
