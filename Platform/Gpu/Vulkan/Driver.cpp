@@ -1,11 +1,13 @@
 #include "Platform/Gpu/Vulkan/Driver.h"
 
 #include <dlfcn.h>
+#include <link.h>
 #include <malloc.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -116,11 +118,21 @@ void keepHeapForSoftwareDriver() {
   mallopt(M_TOP_PAD, 16 << 20);
 }
 
-// The threads of a driver, and of the compiler in it, may end after its last user: its library outlives them all.
-void keepLoaded(PFN_vkVoidFunction ofDriver) {
-  Dl_info library;
-  if (ofDriver && dladdr(reinterpret_cast<void*>(ofDriver), &library))
-    dlopen(library.dli_fname, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+std::set<std::string> loadedLibraries() {
+  std::set<std::string> names;
+  const auto add = [](dl_phdr_info* library, size_t, void* names) {
+    static_cast<std::set<std::string>*>(names)->insert(library->dlpi_name);
+    return 0;
+  };
+  dl_iterate_phdr(add, &names);
+  return names;
+}
+
+// The threads of a driver, and of the compiler in it, may end after its last user: its library outlives them all. Those
+// of other cards stay as well, or every wallpaper would wait until they are loaded again.
+void keepLoadedSince(const std::set<std::string>& before) {
+  for (const std::string& name : loadedLibraries())
+    if (!before.contains(name)) dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
 }  // namespace
@@ -134,6 +146,7 @@ std::unique_ptr<Driver> Driver::open() {
 }
 
 bool Driver::openInstance() {
+  const std::set<std::string> before = loadedLibraries();
   const auto available = instanceExtensions();
   std::vector<const char*> extensions;
   // A window may come later, made by whatever toolkit the program uses.
@@ -167,6 +180,7 @@ bool Driver::openInstance() {
                                   .enabledExtensionCount = uint32_t(extensions.size()),
                                   .ppEnabledExtensionNames = extensions.data()};
   if (vkCreateInstance(&info, nullptr, &instance) != VK_SUCCESS) return false;
+  keepLoadedSince(before);
 
   const auto load = [&]<class Function>(Function& function, const char* name) {
     if (tools) function = reinterpret_cast<Function>(vkGetInstanceProcAddr(instance, name));
@@ -236,7 +250,6 @@ bool Driver::openDevice(VkPhysicalDevice card) {
                                 .ppEnabledExtensionNames = extensions.data()};
   if (vkCreateDevice(physical, &info, nullptr, &device) != VK_SUCCESS) return false;
   vkGetDeviceQueue(device, family, 0, &queue);
-  keepLoaded(vkGetDeviceProcAddr(device, "vkQueueSubmit"));
   return true;
 }
 
