@@ -32,6 +32,10 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   target_compile_options(zorvane_warnings INTERFACE -Wno-dangling-reference)
 endif()
 
+# What tests compare is as released; they themselves need not be, and are half of all that is compiled.
+add_library(zorvane_quick_to_compile INTERFACE)
+target_compile_options(zorvane_quick_to_compile INTERFACE $<$<CONFIG:Release>:-O1>)
+
 if(ZORVANE_SANITIZE)
   add_compile_options(-fsanitize=${ZORVANE_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
   add_link_options(-fsanitize=${ZORVANE_SANITIZE})

@@ -10,7 +10,7 @@ add_library(standard_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
 target_precompile_headers(standard_library PRIVATE ${standard_headers})
 add_library(test_library OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
 target_precompile_headers(test_library PRIVATE ${standard_headers} <gtest/gtest.h> <gmock/gmock.h>)
-target_link_libraries(test_library PRIVATE GTest::gmock)
+target_link_libraries(test_library PRIVATE GTest::gmock zorvane_quick_to_compile)
 
 function(zorvane_precompiled target library)
   target_precompile_headers(${target} REUSE_FROM ${library})
