@@ -69,6 +69,11 @@ TEST(TakingApartByScript, LayersOfEveryKindGoAtOnceWithTheOneTheyHangOn) {
   }
   menagerie.AddModel("arm", {{"name", "statue"}});
   menagerie.Add({{"name", "ring"}, {"image", "models/picture.json"}, {"parent", 7}, {"attachment", "hand"}});
+  menagerie.Add({{"name", "ring"},
+                 {"image", "models/picture.json"},
+                 {"parent", 1},
+                 {"visible", false},
+                 {"effects", {{{"file", "effects/shade.json"}}}}});
   menagerie.Write("dust.json",
                   R"({"material": "materials/spark.json", "maxcount": 200, "renderer": [{"name": "sprite"}],
     "emitter": [{"name": "layerimage", "rate": 90}, {"name": "layerimage", "rate": 90}],
@@ -91,7 +96,8 @@ TEST(TakingApartByScript, LayersOfEveryKindGoAtOnceWithTheOneTheyHangOn) {
               "layer('sparks').emitParticles(5); layer('tone').play()",
               "layer('words').text = 'still being laid out'; thisScene.destroyLayer(shared.holder)",
               "for (const each of shared.all) each.origin = new Vec3(1, 2, 3), each.visible = true",
-              "thisLayer.name = [...shared.counts, thisScene.getLayerCount()].join()"});
+              "const valid = shared.all.filter(engine.isObjectValid).length;"
+              "thisLayer.name = [...shared.counts, thisScene.getLayerCount(), valid].join()"});
   menagerie.Add({{"id", 99}, {"name", "script"}, {"visible", {{"value", true}, {"script", script}}}});
 
   Stage stage(menagerie.Save(), menagerie.Path("cache"));
@@ -99,7 +105,7 @@ TEST(TakingApartByScript, LayersOfEveryKindGoAtOnceWithTheOneTheyHangOn) {
   EXPECT_EQ(zadaradud::video::OpenVideoDecoderCount(), 1u);
   EXPECT_NE(stage.scene().particles->ForLayer("sparks"), nullptr);
   stage.frames(5);
-  EXPECT_EQ(stage.told(), "18,3");
+  EXPECT_EQ(stage.told(), "19,3,0");
   EXPECT_EQ(zadaradud::video::OpenVideoDecoderCount(), 0u);
   EXPECT_EQ(stage.scene().particles->ForLayer("sparks"), nullptr);
   for (const std::string& line : log.Take())

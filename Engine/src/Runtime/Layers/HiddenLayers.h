@@ -26,6 +26,7 @@ class HiddenLayers {
   void Build(std::string_view layer) {
     if (const auto entry = waiting_.extract(std::string(layer))) builder_(entry.value());
   }
+  void Forget(std::string_view layer) { Erase(waiting_, layer); }  // it was destroyed
 
  private:
   StringSet waiting_;

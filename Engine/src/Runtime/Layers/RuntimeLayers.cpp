@@ -167,6 +167,7 @@ void RuntimeLayers::EndLayer(const std::string& name) {
 void RuntimeLayers::ForgetLayer(std::string_view layer) {
   Erase(layerTemplatePaths_, layer);
   Erase(generatedLayers_, layer);
+  hidden.Forget(layer);
 }
 
 void RuntimeLayers::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
