@@ -151,9 +151,11 @@ table.row("a layer that a script makes shows a faint text", telling=True,
           scene=stage(word, after("thisScene.createLayer({image: 'models/whole.json', origin: new Vec3(80, 45, 0)})")),
           like=stage(word, whole))
 table.row("a copy is made of settings that the user drives", telling=True,
-          scene=stage({**child, "origin": {"user": "place", "value": (0, 0, 0)}, "alpha": {"user": "alpha", "value": 0}},
+          scene=stage({**child, "origin": {"user": {"name": "place"}, "value": (0, 0, 0)}, "alpha": {"user": "alpha", "value": 0},
+                       "visible": {"user": {"name": "shown", "condition": "1"}, "value": False}},
                       after("""const settings = thisScene.getInitialLayerConfig(thisScene.getLayer('child'));
                                thisScene.createLayer(settings).scale = new Vec3(2, 2, 1)"""),
-                      properties={"place": {"type": "textinput", "value": "80 45 0"}, "alpha": {"type": "slider", "value": 1}}),
+                      properties={"place": {"type": "textinput", "value": "80 45 0"}, "alpha": {"type": "slider", "value": 1},
+                                  "shown": {"type": "bool", "value": True}}),
           like=stage({**child, "origin": SHIFTED}, {**child, "origin": SHIFTED, "scale": (2, 2, 1)}))
 table.play()

@@ -1,12 +1,15 @@
 // Layers that scripts make: of a template, of model data, or of a text. A configuration reads like an object of a scene
 // file.
 
-// A setting may stand in an object, under "value", beside the user property that it follows.
+// A setting may stand in an object, under "value", beside the user property that it follows, or with a condition the
+// choice that switches it on.
 function unwrapped(v) {
   if (!isObject(v) || isVecLike(v) || Array.isArray(v) || !('value' in v)) return v;
-  if (!isObject(v.user)) return host.properties[v.user] ?? v.value;
-  const chosen = host.properties[v.user.name];
-  return isGiven(chosen) ? String(chosen) === String(v.user.condition) : v.value;
+  const {name, condition} = isObject(v.user) ? v.user : {name: v.user};
+  const chosen = host.properties[name];
+  if (!isGiven(chosen)) return v.value;
+  if (typeof condition !== 'string') return chosen;
+  return typeof chosen === 'string' ? chosen === condition : Number(chosen) === parseFloat(condition);
 }
 
 function textLayerJson(options) {
