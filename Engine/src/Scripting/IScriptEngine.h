@@ -64,8 +64,6 @@ enum class PropertyScriptValueSemantic : std::int32_t { Plain = 0, Angles = 1 };
 class IPropertyScriptProgram : public IScriptProgram {
  public:
   virtual bool Initialised() const = 0;
-  virtual bool ProducesValues() const = 0;       // its update handler gives the value
-  virtual bool UpdateReturnedValue() const = 0;  // the last Evaluate got one
 
   // The results are null when the script has no value to give.
   virtual std::unique_ptr<DynamicValue> RunInit(const ScriptHostContext& host, const DynamicValue& current) = 0;

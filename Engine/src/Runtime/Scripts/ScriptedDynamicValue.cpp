@@ -80,10 +80,8 @@ void ScriptedDynamicValue::reevaluate() {
   }
 
   const Call call(*this);
-  const std::unique_ptr<DynamicValue> result = program_->Evaluate(context_.input->hostContext(), *this);
-  if (!program_->ProducesValues()) return;
   // Without an answer, what the script wrote itself stays.
-  if (result && program_->UpdateReturnedValue())
+  if (const std::unique_ptr<DynamicValue> result = program_->Evaluate(context_.input->hostContext(), *this))
     update(*result);
   else if (call.writtenText())
     update(*call.writtenText());

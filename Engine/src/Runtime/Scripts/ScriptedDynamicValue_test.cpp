@@ -65,13 +65,9 @@ TEST_F(ScriptedDynamicValueTest, TakesWhatItsScriptGives) {
   EXPECT_THAT(heard, ElementsAre(8, 4));
   EXPECT_THAT(program().calls, ElementsAre("init", "notices", "update", "update"));
 
-  program().producesValues = false;
-  program().update = Half;
-  value->reevaluate();
-  EXPECT_EQ(value->getFloat(), 4);
   program().valid = false;
   value->reevaluate();
-  EXPECT_EQ(program().calls.size(), 5u);
+  EXPECT_EQ(program().calls.size(), 4u);
 }
 
 TEST_F(ScriptedDynamicValueTest, RunsAtOnceWhenAScriptPropertyChanges) {

@@ -64,8 +64,6 @@ class StandInProgram : public StandInScript<IPropertyScriptProgram> {
   using Handler = std::function<Result(const DynamicValue& current)>;
 
   bool Initialised() const override { return initialised; }
-  bool ProducesValues() const override { return producesValues; }
-  bool UpdateReturnedValue() const override { return updateReturned; }
   Result RunInit(const ScriptHostContext&, const DynamicValue& current) override {
     Note("init");
     initialised = true;
@@ -73,15 +71,12 @@ class StandInProgram : public StandInScript<IPropertyScriptProgram> {
   }
   Result Evaluate(const ScriptHostContext&, const DynamicValue& current) override {
     Note("update");
-    Result result = update ? update(current) : nullptr;
-    updateReturned = result != nullptr;
-    if (!result && producesValues) result = std::make_unique<DynamicValue>(current);
-    return result;
+    return update ? update(current) : nullptr;
   }
   void RunUserNotices(const ScriptHostContext&) override { Note("notices"); }
 
   Handler init, update;
-  bool initialised = false, producesValues = true, updateReturned = false;
+  bool initialised = false;
 };
 
 class StandInSceneProgram : public StandInScript<ISceneScriptProgram> {

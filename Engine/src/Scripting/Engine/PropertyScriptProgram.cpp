@@ -118,7 +118,6 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
                                                               const DynamicValue& current) {
   ProgramCore& core = *core_;
   if (!core.Runs()) return nullptr;
-  producedValue_ = false;
   if (!core.initialised) {
     const std::shared_ptr<ProgramCore> kept = core_;
     RunInit(host, current);
@@ -146,13 +145,7 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
     if (answer) value = ReadAnswer(core, operation, "update", *answer, form, degrees, interrupts);
   }
 
-  if (core.ended || !core.capabilities.hasUpdate) return nullptr;
-  producedValue_ = value != nullptr;
-  if (!value) {
-    value = std::make_unique<DynamicValue>();
-    value->update(current);
-  }
-  return value;
+  return core.ended || !core.capabilities.hasUpdate ? nullptr : std::move(value);
 }
 
 void PropertyScriptProgram::ApplyProjectProperties(const PropertyMap& all, const PropertyMap& changed) {

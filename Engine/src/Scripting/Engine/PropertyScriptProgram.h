@@ -20,12 +20,10 @@ class PropertyScriptProgram final : public ScriptProgram<IPropertyScriptProgram>
   bool Start(const PropertyScriptRequest& request, const ScriptHostContext& host);
 
   bool Initialised() const override { return core_->initialised; }
-  bool ProducesValues() const override { return core_->capabilities.hasUpdate; }
-  bool UpdateReturnedValue() const override { return producedValue_; }
 
   std::unique_ptr<DynamicValue> RunInit(const ScriptHostContext& host, const DynamicValue& current) override;
   void RunUserNotices(const ScriptHostContext& host) override;
-  // Null for a script without "update"; a copy of the value when "update" gives nothing usable.
+  // Null for a script without "update", or when that gives nothing usable.
   std::unique_ptr<DynamicValue> Evaluate(const ScriptHostContext& host, const DynamicValue& current) override;
   void ApplyProjectProperties(const PropertyMap& all, const PropertyMap& changed) override;
 
@@ -46,7 +44,6 @@ class PropertyScriptProgram final : public ScriptProgram<IPropertyScriptProgram>
   std::vector<Parameter> parameters_;
   bool degrees_ = false;
   bool noticesSent_ = false;
-  bool producedValue_ = false;
 };
 
 }  // namespace zadaradud
