@@ -11,4 +11,11 @@ inline const Matrix4d& ProjectionOf(const SceneCamera& camera, const Scene& scen
                                   : camera.GetViewProjectionMatrix();
 }
 
+// A point of the whole picture, as a point of the part that is drawn; both from 0 to 1, from the upper left.
+inline Vector2d InWindow(const Scene& scene, const Vector2d& point) {
+  if (!scene.framed) return point;
+  const auto& [scaleX, scaleY, shiftX, shiftY] = scene.rasterWindow;
+  return {scaleX * (point.x() - 0.5) + (1 + shiftX) / 2, scaleY * (point.y() - 0.5) + (1 - shiftY) / 2};
+}
+
 }  // namespace zadaradud

@@ -42,7 +42,6 @@ struct PassthroughCardShape {
   float halfWidth = 0, halfHeight = 0;      // in the node's units
   float canvasWidth = 1, canvasHeight = 1;  // that positions are measured against
   bool ndcPositions = false;                // vertices lie in the clip space, not in the node's units
-  bool ignoreFraming = false;               // the texture shows the same whichever part of the scene is drawn
   bool throughCamera = false;               // the scene's camera decides where the card lies on the picture
 };
 
@@ -84,7 +83,6 @@ struct ParseContext {
 
   // What is built.
   std::deque<ParsedLayer> layers;  // in the order built; references to them stay good
-  std::unordered_map<std::int32_t, std::shared_ptr<SceneNode>> layerNodes;  // by object id
   std::shared_ptr<SceneNode> effectCameraNode;
   std::shared_ptr<SceneNode> globalCameraNode;
   std::shared_ptr<SceneNode> perspectiveCameraNode;

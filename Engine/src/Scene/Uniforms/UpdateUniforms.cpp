@@ -2,6 +2,7 @@
 #include "Runtime/Events/AudioResponse.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/BehindTarget.h"
+#include "Scene/ProjectionOf.h"
 #include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/FacingUniforms.h"
 #include "Scene/Uniforms/LightPacking.h"
@@ -25,13 +26,6 @@ void SendClocks(const UniformDraw& draw) {
   draw.Send(BuiltIn::Daytime, static_cast<float>(frame.dayFraction));
 }
 
-// A point of the scene's picture, as a point of the part that is drawn.
-Vector2f InWindow(const Vector2f& point, const std::array<double, 4>& window) {
-  const auto& [scaleX, scaleY, shiftX, shiftY] = window;
-  return Vector2d{scaleX * (point.x() - 0.5) + 0.5 + shiftX / 2, scaleY * (point.y() - 0.5) + 0.5 - shiftY / 2}
-      .Cast<float>();
-}
-
 // Whether the shader has matrices that lead back from the screen. They know only the part of the picture that is drawn.
 bool AsksMatrices(const UniformDraw& draw) {
   return draw.info.HasAny(uniforms::kProjectedLayer) ||
@@ -40,8 +34,10 @@ bool AsksMatrices(const UniformDraw& draw) {
 
 void SendPointer(const UniformDraw& draw) {
   const UniformFrame& frame = draw.frame;
-  const bool windowed = draw.scene.framed && AsksMatrices(draw);
-  const auto seen = [&](const Vector2f& point) { return windowed ? InWindow(point, draw.scene.rasterWindow) : point; };
+  const bool windowed = AsksMatrices(draw);
+  const auto seen = [&](const Vector2f& point) {
+    return windowed ? InWindow(draw.scene, point.Cast<double>()).Cast<float>() : point;
+  };
   draw.Send(BuiltIn::PointerPosition, seen(frame.pointer));
   draw.Send(BuiltIn::PointerPositionLast, seen(frame.lastPointer));
   draw.Send(BuiltIn::PointerState, [&] { return PointerState(frame); });

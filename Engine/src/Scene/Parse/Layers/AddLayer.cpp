@@ -110,7 +110,6 @@ ParsedLayer& NewLayer(ParseContext& ctx, std::size_t index, const json& object, 
   layer.node = MakeNode(object, common, plan);
   layer.node->visible = common.visible;
   if (ctx.scene->runtime) RegisterNames(*ctx.scene->runtime, layer);
-  if (plan.id != 0) ctx.layerNodes[plan.id] = layer.node;
   return ctx.layers.emplace_back(std::move(layer));
 }
 

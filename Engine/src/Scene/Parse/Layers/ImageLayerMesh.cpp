@@ -81,7 +81,6 @@ ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const
   shape.canvasWidth = static_cast<float>(std::max(ctx.canvasWidth, 1));
   shape.canvasHeight = static_cast<float>(std::max(ctx.canvasHeight, 1));
   shape.ndcPositions = object.material.shader == "passthrough";
-  shape.ignoreFraming = object.material.shader == "composelayer";
   shape.throughCamera = shape.ndcPositions && !object.fullscreen;
 
   QuadPositions positions = QuadAround(half);

@@ -7,6 +7,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Layers/QuadMesh.h"
 #include "Scene/Parse/ParseContext.h"
+#include "Scene/ProjectionOf.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
@@ -32,15 +33,11 @@ void LayOutPassthroughCard(SceneMesh& mesh, const PassthroughCardShape& shape, c
     positions[corner * 3] = shape.ndcPositions ? 2 * canvasX - 1 : x;
     positions[corner * 3 + 1] = shape.ndcPositions ? 2 * canvasY - 1 : y;
     const Vector4d seen = view ? *view * place : Vector4d{};
-    coordinates[corner * 2] = seen.w() > 0 ? static_cast<float>((1 + seen.x() / seen.w()) / 2) : canvasX;
-    coordinates[corner * 2 + 1] = seen.w() > 0 ? static_cast<float>((1 - seen.y() / seen.w()) / 2) : 1 - canvasY;
-  }
-  if (scene.framed && !shape.ignoreFraming) {
-    const auto& [scaleX, scaleY, shiftX, shiftY] = scene.rasterWindow;
-    for (std::size_t i = 0; i < coordinates.size(); i += 2) {
-      coordinates[i] = static_cast<float>(scaleX * coordinates[i] + (1 - scaleX + shiftX) / 2);
-      coordinates[i + 1] = static_cast<float>(scaleY * coordinates[i + 1] + (1 - scaleY - shiftY) / 2);
-    }
+    const Vector2d at = seen.w() > 0 ? Vector2d{(1 + seen.x() / seen.w()) / 2, (1 - seen.y() / seen.w()) / 2}
+                                     : Vector2d{canvasX, 1 - canvasY};
+    const Vector2f drawn = InWindow(scene, at).Cast<float>();
+    coordinates[corner * 2] = drawn.x();
+    coordinates[corner * 2 + 1] = drawn.y();
   }
   vertices.SetVertex("a_Position", positions);
   vertices.SetVertex("a_TexCoord", coordinates);

@@ -28,7 +28,7 @@ TEST(PassthroughCards, ShowThePartOfTheCanvasThatTheyCover) {
   Matrix4d world = Matrix4d::Identity();
   world(0, 3) = 50;
   world(1, 3) = 100;
-  PassthroughCardShape shape{50, 100, 100, 200, true, false};
+  const PassthroughCardShape shape{50, 100, 100, 200, true};
   const auto mesh = MakeQuadMesh({}, {}, MeshUpdate::Dynamic);
   LayOutPassthroughCard(*mesh, shape, world, scene);
   EXPECT_THAT(Attribute(*mesh, 0, 3), ElementsAre(-1, -1, 0, -1, 1, 0, 1, -1, 0, 1, 1, 0));
@@ -39,9 +39,6 @@ TEST(PassthroughCards, ShowThePartOfTheCanvasThatTheyCover) {
   scene.rasterWindow = {0.5, 0.5, 0, 0};
   LayOutPassthroughCard(*mesh, shape, world, scene);
   EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0.25, 0.75, 0.25, 0.25, 0.75, 0.75, 0.75, 0.25));
-  shape.ignoreFraming = true;
-  LayOutPassthroughCard(*mesh, shape, world, scene);
-  EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0, 1, 0, 0, 1, 1, 1, 0));
 }
 
 TEST(PassthroughCards, ShowWhatTheCameraSeesBehindThem) {
@@ -53,7 +50,7 @@ TEST(PassthroughCards, ShowWhatTheCameraSeesBehindThem) {
   Matrix4d world = Matrix4d::Identity();
   world(0, 3) = 50;
   world(1, 3) = 100;
-  PassthroughCardShape shape{12.5f, 25, 100, 200, true, false, true};
+  PassthroughCardShape shape{12.5f, 25, 100, 200, true, true};
   const auto mesh = MakeQuadMesh({}, {}, MeshUpdate::Dynamic);
   LayOutPassthroughCard(*mesh, shape, world, scene);
   EXPECT_THAT(Attribute(*mesh, 4, 2), ElementsAre(0.25, 0.75, 0.25, 0.25, 0.75, 0.75, 0.75, 0.25));
