@@ -13,7 +13,6 @@
 #include "Runtime/Layers/SoundLayers.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Lighting/ShadowPlanning.h"
-#include "Scene/Parse/Effects/ChainParts.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
 #include "Scene/Parse/Layers/LayerTree.h"
 #include "Scene/Parse/Layers/LinkedPictures.h"
@@ -195,7 +194,6 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   const std::vector<LayerTextureRef> references = CollectLayerTextureRefs(withMaterials, index, &vfs);
   NoteWhatObjectsUse(ctx, references, scripts);
   SetUpView(ctx, request, record);
-  if (!references.empty()) AddDivider(ctx);
 
   BuildLayers(ctx, general, plans);
 

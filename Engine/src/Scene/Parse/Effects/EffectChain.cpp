@@ -172,7 +172,7 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
       AddTextureChannelPainters(ctx, layer, owner, material.textures.front(), parsed.puppetLayer);
   }
 
-  if (layer.compose || layer.keepsChain) AddDivider(ctx);
+  if (layer.passesOn()) AddDivider(ctx);
   AddChainCamera(ctx, layer, node, key, chain);
   if (node->noCopyBackground) node->suppressOwnDraw = true;
   node->renderOverride = Matrix4d::Identity();
