@@ -183,9 +183,9 @@ bool MainHandler::applyConfig(const SceneZadaradudConfig& config) {
 }
 
 void MainHandler::loadScene() {
+  choicesWait_ = false;
   if (settings_.source.empty() || !render_->surfaceInitialised()) return;
   loadedEpoch_ = render_->surfaceEpoch();
-  choicesWait_ = false;
   ZLOG_INFO("loading scene: %s", settings_.source.c_str());
 
   std::string error;

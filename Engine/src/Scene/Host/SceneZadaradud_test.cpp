@@ -140,14 +140,11 @@ TEST(SceneZadaradud, OfManyChoicesTheNewestIsLoadedNext) {
 // The second layer shows the third one, which is drawn after it.
 TEST(SceneZadaradud, AWallpaperThatStartsPausedShowsItsWholePicture) {
   const PlainWallpaper wallpaper;
-  wallpaper.write("models/mirror.json", R"({"material":"materials/mirror.json","width":64,"height":36})");
-  wallpaper.write("materials/mirror.json", R"({"passes":[{"shader":"genericimage2","blending":"translucent",
-    "cullmode":"nocull","depthtest":"disabled","depthwrite":"disabled","textures":["_rt_imageLayerComposite_3_a"]}]})");
-  wallpaper.write("scene.json", R"({"camera":{"center":"0 0 -1","eye":"0 0 0","up":"0 1 0"},"general":{"bloom":false,
-    "orthogonalprojection":{"width":64,"height":36}},"objects":[
+  wallpaper.writePicture("_rt_imageLayerComposite_3_a");
+  wallpaper.writeObjects(R"(
     {"id":1,"size":"64 36","image":"models/util/solidlayer.json","origin":"32 18 0","color":"1 0 0"},
-    {"id":2,"image":"models/mirror.json","origin":"32 18 0"},
-    {"id":3,"size":"64 36","image":"models/util/solidlayer.json","color":"0 0 1","visible":false}]})");
+    {"id":2,"image":"models/picture.json","origin":"32 18 0"},
+    {"id":3,"size":"64 36","image":"models/util/solidlayer.json","color":"0 0 1","visible":false})");
   TestHost test;
   ASSERT_TRUE(test.host.init() && test.host.initSurface(test.surface()));
   SceneZadaradudConfig config = test.playing(wallpaper.project());
@@ -158,12 +155,8 @@ TEST(SceneZadaradud, AWallpaperThatStartsPausedShowsItsWholePicture) {
 
 TEST(SceneZadaradud, TheCoverOfASongIsStillThereWhenTheSceneIsLoadedAgain) {
   const PlainWallpaper wallpaper;
-  wallpaper.write("models/cover.json", R"({"material":"materials/cover.json","width":64,"height":36})");
-  wallpaper.write("materials/cover.json", R"({"passes":[{"shader":"genericimage2","blending":"translucent",
-    "cullmode":"nocull","depthtest":"disabled","depthwrite":"disabled","textures":["$mediaThumbnail"]}]})");
-  wallpaper.write("scene.json", R"({"camera":{"center":"0 0 -1","eye":"0 0 0","up":"0 1 0"},"general":{"bloom":false,
-    "orthogonalprojection":{"width":64,"height":36}},"objects":[
-    {"id":1,"image":"models/cover.json","origin":"32 18 0"}]})");
+  wallpaper.writePicture("$mediaThumbnail");
+  wallpaper.writeObjects(R"({"id":1,"image":"models/picture.json","origin":"32 18 0"})");
   TestHost test;
   test.play(wallpaper.project());
   ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));

@@ -25,14 +25,22 @@ class PlainWallpaper {
  public:
   explicit PlainWallpaper(const std::string& colour = "1 0 0") {
     write("project.json", R"({"type":"scene","file":"scene.json","general":{"properties":{}}})");
-    writeScene(colour);
+    writeObjects(R"({"id":1,"name":"area","size":"64 36","image":"models/util/solidlayer.json","origin":"32 18 0",
+      "color":")" +
+                 colour + R"("})");
   }
 
-  void writeScene(const std::string& colour) {
+  void writeObjects(const std::string& objects) const {
     write("scene.json", R"({"camera":{"center":"0 0 -1","eye":"0 0 0","up":"0 1 0"},"general":{"bloom":false,
-      "orthogonalprojection":{"width":64,"height":36}},"objects":[{"id":1,"name":"area","size":"64 36",
-      "image":"models/util/solidlayer.json","origin":"32 18 0","color":")" +
-                            colour + R"("}]})");
+      "orthogonalprojection":{"width":64,"height":36}},"objects":[)" +
+                            objects + "]}");
+  }
+  // The model "models/picture.json" shows the texture everywhere.
+  void writePicture(const std::string& texture) const {
+    write("models/picture.json", R"({"material":"materials/picture.json","width":64,"height":36})");
+    write("materials/picture.json", R"({"passes":[{"shader":"genericimage2","blending":"translucent",
+      "cullmode":"nocull","depthtest":"disabled","depthwrite":"disabled","textures":[")" +
+                                        texture + R"("]}]})");
   }
   void write(const std::string& name, const std::string& text) const { folder_.Write(name, text); }
   std::filesystem::path path() const { return folder_.path(); }
