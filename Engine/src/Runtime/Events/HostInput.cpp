@@ -40,7 +40,6 @@ LineOfSight StraightThrough(const Vector2d& point) {
 
 void KeepToScreen(LayerRecord& layer, const PresentedMargins& margins) {
   const Vector2f offset = TextScreenAnchorOffset(layer.alignment.screenAnchor, margins);
-  layer.alignment.screenAnchorOffset = offset;
   const bool anchored = layer.alignment.screenAnchor != TextScreenAnchor::None;
   layer.node->KeepToScreen(anchored ? std::optional(Vector3f{offset.x(), offset.y(), 0}) : std::nullopt);
 }

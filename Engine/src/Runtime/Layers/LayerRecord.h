@@ -26,7 +26,6 @@ struct NodeAlignmentBinding {
   Vector3f placedOrigin;  // the last result, and the rotation that it was worked out with
   Vector3f placedAngles;
   TextScreenAnchor screenAnchor{};  // the side of the screen that a text keeps to
-  Vector2f screenAnchorOffset;
 };
 
 // The record stays at its address until the layer is unregistered, so bindings keep a pointer to it.

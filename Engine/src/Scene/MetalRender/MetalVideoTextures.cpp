@@ -173,7 +173,8 @@ bool MetalVideoTextures::beginFrame(Scene& scene, gpu::CommandBuffer& commands, 
   VideoTexture::Frame frame{*state.device, *state.conversion, commands};
   const bool imported = std::ranges::all_of(state.entries, [&](auto& named) {
     auto& [name, entry] = named;
-    if (!entry.read) return !(entry.advances = false);
+    entry.advances = false;
+    if (!entry.read) return true;
     return state.followClock(scene, name, entry, error) && state.import(frame, name, entry, error);
   });
   if (frame.encoder) frame.encoder->end();

@@ -65,18 +65,14 @@ bool SubtreeHasMesh(const SceneNode& node) {
   return false;
 }
 
-bool SamplesTexture(const SceneNode& node, std::string_view texture) {
-  if (!node.mesh) return false;
+bool IsMirror(const SceneNode& node) {
+  if (node.reflectionClass != ReflectionClass::Model || !node.mesh) return false;
   const auto& materials = node.mesh->materials;
   return std::ranges::any_of(*node.mesh->submeshes, [&](const SceneMesh::Submesh& submesh) {
     const auto slot = static_cast<std::size_t>(submesh.materialIndex);
     return slot < materials.size() && materials[slot] &&
-           std::ranges::find(materials[slot]->textures, texture) != materials[slot]->textures.end();
+           std::ranges::find(materials[slot]->textures, kReflectionTarget) != materials[slot]->textures.end();
   });
-}
-
-bool IsMirror(const SceneNode& node) {
-  return node.reflectionClass == ReflectionClass::Model && SamplesTexture(node, kReflectionTarget);
 }
 
 }  // namespace zadaradud

@@ -3,7 +3,6 @@
 
 #include <cstddef>
 #include <memory_resource>
-#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -49,9 +48,6 @@ bool CanDraw(const SceneMesh& mesh, std::size_t materialSlot);
 
 // Whether anything in the subtree has a mesh.
 bool SubtreeHasMesh(const SceneNode& node);
-
-// Whether a material that the node's mesh is drawn with reads the texture.
-bool SamplesTexture(const SceneNode& node, std::string_view texture);
 
 // Whether it shows the reflection. Only models ask for one.
 bool IsMirror(const SceneNode& node);

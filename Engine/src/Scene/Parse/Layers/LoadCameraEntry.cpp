@@ -89,7 +89,7 @@ bool LoadCameraEntry(ParseContext& ctx, std::size_t index, const json& object, c
                      const wpscene::WPSceneGeneral& general) {
   WPCameraObject record;
   if (!record.FromJson(object)) return false;
-  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan, true).node;
+  const std::shared_ptr<SceneNode> node = AddLayer(ctx, index, object, plan).node;
   if (ctx.scene->runtime)
     ctx.scene->runtime->cursor->SetNodeCursorTarget(plan.name, false, record.solid, record.disablepropagation);
   if (ctx.orthographic)

@@ -1,5 +1,6 @@
 #include "Scene/Parse/wpscene/WPImageObject.h"
 
+#include "Scene/BehindTarget.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/PuppetAnimationLayers.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
@@ -104,7 +105,7 @@ bool WPImageObject::FromJson(const json& object, const fs::VFS& vfs) {
   if (!material.FromJson(document)) ZLOG_ERROR("material %s is not valid", materialPath.c_str());
   ApplyInstance(*this);
   // It shows what lies behind it, from where it lies. Moved, that would be seen twice.
-  if (material.shader == "passthrough" || (modelPassthrough && material.shader == "composelayer"))
+  if (material.shader == "passthrough" || (modelPassthrough && material.shader == kBehindShader))
     parallaxDepth = {0, 0};
 
   ParsePuppetAnimationLayers(Member(object, "animationlayers"), animationLayers, animationLayerJson);
