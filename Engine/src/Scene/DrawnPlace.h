@@ -22,7 +22,9 @@ DrawnPlace DrawnPlaceOf(const Scene& scene, const SceneNode& layer);
 // How far a layer is drawn from its place in the world. That is all there is to say of one outside of compositions.
 inline Vector3d DrawnAside(const Scene& scene, const SceneNode& layer) {
   const Vector2d moved = scene.shaderValueUpdater ? scene.shaderValueUpdater->ParallaxOf(layer) : Vector2d{};
-  return layer.drawOffset.Cast<double>() + Vector3d{moved.x(), moved.y(), 0};
+  Vector3d aside = layer.drawOffset.Cast<double>();
+  if (moved != Vector2d{}) aside += {moved.x(), moved.y(), 0};
+  return aside;
 }
 
 // The camera that shows the layer, or the result of its effects: those are drawn flat into a chain, by a camera that

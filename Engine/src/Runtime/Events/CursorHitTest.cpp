@@ -20,6 +20,18 @@ namespace {
 
 constexpr Vector2f kUnknownSize{100, 100};
 
+// MeetPlane for a flat view, which looks straight along Z. Every layer that listens is asked in every frame, so it is
+// written out here, number by number: vectors that go from function to function wait for the stack.
+std::optional<Vector2d> PointOfFlatView(const LineOfSight& line, const Matrix4d& m, const Vector3d& moved) {
+  if (line.along.x() != 0 || line.along.y() != 0 || line.along.z() >= 0) return MeetPlane(line, m, moved);
+  const double x = line.nearest.x() - moved.x() - m(0, 3), y = line.nearest.y() - moved.y() - m(1, 3);
+  const double scale = 1 / (m(0, 0) * m(1, 1) - m(1, 0) * m(0, 1));
+  const double across = (x * m(1, 1) - y * m(0, 1)) * scale, up = (y * m(0, 0) - x * m(1, 0)) * scale;
+  const double below = line.nearest.z() - moved.z() - m(2, 3) - across * m(2, 0) - up * m(2, 1);
+  if (!(below >= 0 && below <= -line.along.z()) || !std::isfinite(across) || !std::isfinite(up)) return std::nullopt;
+  return Vector2d{across, up};
+}
+
 // Where the cursor meets the layer's plane.
 std::optional<Vector2d> PointUnderCursor(const Scene* scene, const SceneNode& layer, const HostInput& input) {
   const SceneCamera* const camera = scene ? CameraShowing(*scene, layer) : nullptr;
@@ -29,9 +41,8 @@ std::optional<Vector2d> PointUnderCursor(const Scene* scene, const SceneNode& la
     return line ? MeetPlane(*line, place.matrix) : std::nullopt;
   }
   // Flat, a composition shows its layers where they would be without it.
-  const std::optional<LineOfSight> line = input.CursorLine(camera);
-  const Vector3d aside = scene ? DrawnAside(*scene, layer) : layer.drawOffset.Cast<double>();
-  return line ? MeetPlane(*line, layer.WorldTrans(), aside) : std::nullopt;
+  return PointOfFlatView(input.pointer().line, layer.WorldTrans(),
+                         scene ? DrawnAside(*scene, layer) : layer.drawOffset.Cast<double>());
 }
 
 std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const Scene* scene, const SceneNode& layer,

@@ -44,7 +44,8 @@ class HostInput {
 
   void SetCursorInput(float x, float y);                  // a point of the scene's surface
   void SetCursorWorldPosition(const Vector3f& position);  // a point of the flat canvas
-  bool CursorInPicture() const;                           // and not over a bar beside it
+  const ScenePointer& pointer() const { return pointer_; }
+  bool CursorInPicture() const;  // and not over a bar beside it
   // What lies under the cursor for one of the scene's cameras. All flat ones share the canvas.
   std::optional<LineOfSight> CursorLine(const SceneCamera* camera) const;
   void SetCursorEnter(bool inside);
