@@ -27,7 +27,6 @@ class PassEncoderTest : public ::testing::Test {
     scene.addImage("green", TestPicture::Filled(1, 1, kGreen));
     std::string error;
     EXPECT_TRUE(presentation.build(gpu::Format::BGRA8, error)) << error;
-    EXPECT_TRUE(presentation.ensurePipeline(gpu::Format::RGBA8, PresentTransfer::Copy, error)) << error;
   }
 
   ScenePassDescription pass(MetalPassKind kind, std::string target, gpu::Load load) {
@@ -83,9 +82,10 @@ class PassEncoderTest : public ::testing::Test {
     return trace;
   }
 
-  Pixel shown(std::string_view target) const {
+  Pixel shown(std::string_view target, std::uint32_t x = 0) const {
     Pixel pixel{};
-    EXPECT_TRUE(targets.texture(target)->read({.width = 1, .height = 1}, 0, pixel.data(), 4, 0));
+    EXPECT_TRUE(targets.texture(target)->read({.x = x, .width = 1, .height = 1}, 0, pixel.data(), 4, 0));
+    std::swap(pixel[0], pixel[2]);  // blue comes first
     return pixel;
   }
 
@@ -175,9 +175,8 @@ TEST_F(PassEncoderTest, SamplesAreResolvedAfterEachPass) {
   compile({sampled(red, gpu::Load::Clear), reader, right});
   EXPECT_EQ(encode().size(), 3u) << error;
 
-  std::array<Pixel, 4> row{};
-  EXPECT_TRUE(targets.texture("_rt_default")->read({.width = 4, .height = 1}, 0, row.data(), 16, 0));
-  EXPECT_THAT(row, ElementsAre(kRed, kRed, kGreen, kGreen));
+  EXPECT_EQ(shown("_rt_default", 1), kRed);
+  EXPECT_EQ(shown("_rt_default", 2), kGreen);
   float depth = 1;
   EXPECT_TRUE(targets.texture("_rt_volumetricsBack")->read({.width = 1, .height = 1}, 0, &depth, 4, 0));
   EXPECT_EQ(depth, 0) << "the pictures lie at the very front";

@@ -8,6 +8,7 @@
 #include "PresentDecode.frag.h"
 #include "PresentEncode.frag.h"
 #include "Scene/MetalRender/GpuLabels.h"
+#include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/MetalRender/Surface/PictureQuad.h"
 #include "Utils/Log.h"
 
@@ -47,6 +48,12 @@ bool Covers(const Composition& plan, const gpu::TextureDesc& target) {
 bool ShowsPixelByPixel(const Composition& plan, const gpu::TextureDesc& picture) {
   return plan.width == picture.width && plan.height == picture.height && std::round(plan.x) == plan.x &&
          std::round(plan.y) == plan.y;
+}
+
+// Whether the target is to hold the picture, byte by byte.
+bool ShowsNothingElse(const Composition& plan, const gpu::TextureDesc& picture, const gpu::TextureDesc& target) {
+  return !plan.flipped && ShowsPixelByPixel(plan, picture) && Covers(plan, target) && picture.format == target.format &&
+         picture.width == target.width && picture.height == target.height;
 }
 
 std::uint32_t UpscaledSide(std::uint32_t side, double drawnAt) {
@@ -199,6 +206,14 @@ bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Re
   const gpu::Ref<gpu::Texture> shown = upscaledPicture(commands, picture, plan);
   const bool backdrop = makeBackdrop(commands, picture, plan, desc.format);
 
+  std::string label;
+  if (GpuLabelsOn())
+    label = (plan.live ? "composition " : "offscreen composition ") + SizeText(shown->desc()) + " -> " +
+            SizeText(desc) + " " + PixelFormatLabel(desc.format);
+  // Where the CPU does the GPU's work, a copy takes a tenth of the time of a draw.
+  if (transfer == PresentTransfer::Copy && ShowsNothingElse(plan, shown->desc(), desc))
+    return EncodeCopy(commands, shown, target, label);
+
   const Vector3f border = IsLinearFormat(desc.format) ? linearBorder(plan.border) : plan.border;
   const auto encoder = commands.render({.color = {.texture = target,
                                                   .load = Covers(plan, desc) ? gpu::Load::DontCare : gpu::Load::Clear,
@@ -208,9 +223,8 @@ bool Presentation::encodeComposition(gpu::CommandBuffer& commands, const gpu::Re
   if (backdrop) {
     encoder->setLabel("Zadaradud composition with blurred backdrop");
     backdrop_.encodeBands(*encoder, plan.bands, plan.cover, desc, plan.flipped);
-  } else if (GpuLabelsOn()) {
-    encoder->setLabel((plan.live ? "composition " : "offscreen composition ") + SizeText(shown->desc()) + " -> " +
-                      SizeText(desc) + " " + PixelFormatLabel(desc.format));
+  } else if (!label.empty()) {
+    encoder->setLabel(label);
   }
   encoder->setPipeline(pipeline(desc.format, transfer));
   encoder->setTexture(gpu::Stage::Fragment, shown, 0);

@@ -68,7 +68,7 @@ std::uint32_t SupportedSampleCounts(const gpu::Device& device) {
 gpu::Format TargetPixelFormat(TextureFormat format) {
   switch (format) {
     case TextureFormat::Rgba8:
-      return gpu::Format::RGBA8;
+      return gpu::Format::BGRA8;  // as windows take it, so that the scene's picture can be copied there
     case TextureFormat::Rg8:
       return gpu::Format::RG8;
     case TextureFormat::R8:

@@ -67,9 +67,9 @@ TEST(SceneSampleCount, IsTheBestThatIsOfferedAndAskedFor) {
 }
 
 TEST_F(SceneTargetsTest, StartWithTheirClearColour) {
-  SceneRenderTarget& red = scene.addTarget("_rt_a", 4, 4);
-  red.clearColor = {1, 0, 0, 1};
-  red.mipLevels = 3;
+  SceneRenderTarget& white = scene.addTarget("_rt_a", 4, 4);
+  white.clearColor = {1, 1, 1, 1};
+  white.mipLevels = 3;
   ASSERT_EQ(compile({draw("_rt_a"), draw("_rt_default")}), "");
   for (const std::uint32_t level : {0u, 1u, 2u}) EXPECT_EQ(firstByte("_rt_a", level), 255) << level;
   EXPECT_EQ(firstByte("_rt_default"), 0);
