@@ -7,6 +7,7 @@
 #include <ctime>
 #include <stdexcept>
 
+#include "Media/TestClips.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Tests/Renderer/SteppedPlayer.h"
 #include "Tests/Renderer/WallpaperFolder.h"
@@ -86,27 +87,57 @@ SIDE_BY_SIDE("blend-layers-memory") {
   side_by_side::compareBytes(peakMemory(wallpaper, ""), peakMemory(wallpaper, "ZORVANE_FEEDBACK_COPIES=1"));
 }
 
-// The program at ten frames a second, without the display's server: a longer run less a shorter one.
+// Of all processors, for a program that the shell starts. That of what runs before it, such as a display, isn't
+// counted.
+double processorSeconds(const Large& wallpaper, const std::string& before, const std::string& program, int status) {
+  const std::string times = wallpaper.path() + "/times";
+  const std::string command = wallpaper.folders() + "TIMEFORMAT='%U %S' " + before + "bash -c '{ time " + program +
+                              " >/dev/null 2>&1; } 2>" + times + "; [ $? = " + std::to_string(status) + " ]'";
+  double user = 0, system = 0;
+  if (std::system(command.c_str()) != 0 ||
+      std::sscanf(zadaradud::testing::ReadFile(times).c_str(), "%lf %lf", &user, &system) != 2)
+    throw std::runtime_error("this did not play: " + program);
+  return user + system;
+}
+
+// For each second that the program plays, without its start.
+double processorSecondsInWindow(const Large& wallpaper, const std::string& program) {
+  const auto playFor = [&](int seconds) {
+    return processorSeconds(wallpaper, "xvfb-run -a -s '-screen 0 1920x1080x24' ",
+                            "timeout -s INT " + std::to_string(seconds) + " " + program, 124);
+  };
+  return (playFor(7) - playFor(2)) / 5;
+}
+
+// A frame of the program, at ten frames a second.
 SIDE_BY_SIDE("window") {
   Large wallpaper;
   wallpaper.addSmallMovingLayer();
-  const std::string options = " --size 1920x1080 --fps 10", times = wallpaper.path() + "/times";
-  const auto processorSeconds = [&](bool window, int seconds) {
-    const std::string time = std::to_string(seconds);
-    const std::string play = window ? "timeout -s INT " + time + " " ZORVANE_PROGRAM " " + wallpaper.project()
-                                    : ZORVANE_PROGRAM " snapshot " + wallpaper.project() + " " + wallpaper.path() +
-                                          "/shown.png --after " + time;
-    const std::string command = wallpaper.folders() + "TIMEFORMAT='%U %S' " +
-                                (window ? "xvfb-run -a -s '-screen 0 1920x1080x24' " : "") + "bash -c '{ time " + play +
-                                options + " 2>/dev/null; } 2>" + times + "; [ $? = " + (window ? "124" : "0") + " ]'";
-    double user = 0, system = 0;
-    if (std::system(command.c_str()) != 0 ||
-        std::sscanf(zadaradud::testing::ReadFile(times).c_str(), "%lf %lf", &user, &system) != 2)
-      throw std::runtime_error("the program did not play");
-    return user + system;
+  const std::string options = " --size 1920x1080 --fps 10";
+  const auto withoutWindow = [&](int seconds) {
+    return processorSeconds(wallpaper, "",
+                            ZORVANE_PROGRAM " snapshot " + wallpaper.project() + " " + wallpaper.path() +
+                                "/shown.png --after " + std::to_string(seconds) + options,
+                            0);
   };
-  const auto perFrame = [&](bool window) { return (processorSeconds(window, 7) - processorSeconds(window, 2)) / 50; };
-  side_by_side::compare([&] { return perFrame(true); }, [&] { return perFrame(false); }, 1);
+  side_by_side::compare(
+      [&] { return processorSecondsInWindow(wallpaper, ZORVANE_PROGRAM " " + wallpaper.project() + options) / 10; },
+      [&] { return (withoutWindow(7) - withoutWindow(2)) / 50; }, 1);
+}
+
+// A second of a 1080p clip in a smaller window, both on the software driver.
+SIDE_BY_SIDE("clip-window") {
+  Large wallpaper;
+  wallpaper.addPicture("clip", kWidth, kHeight);
+  const std::string clip = wallpaper.path() + "/materials/clip.mp4";
+  zadaradud::testing::Ffmpeg("-f lavfi -i testsrc2=r=30:s=1920x1080:d=10" + zadaradud::testing::kH264 + "-b:v 8M " +
+                             clip);
+  const std::string ours = ZORVANE_PROGRAM " " + wallpaper.project() + " --size 1280x720 --fps 30";
+  const std::string theirs =
+      "mpv --no-config --no-audio --loop-file --geometry=1280x720 --vo=gpu --gpu-api=opengl --gpu-sw=yes --hwdec=no " +
+      clip;
+  side_by_side::compare([&] { return processorSecondsInWindow(wallpaper, ours); },
+                        [&] { return processorSecondsInWindow(wallpaper, theirs); }, 3);
 }
 
 SIDE_BY_SIDE("blend-layers") {
