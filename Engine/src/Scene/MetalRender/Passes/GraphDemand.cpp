@@ -87,7 +87,7 @@ std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& grap
 std::uint32_t CountFramesUntilSettled(const CompiledGraph& graph) {
   std::unordered_map<std::string_view, std::uint32_t> lags;
   for (const ScenePassDescription& pass : graph.passes)
-    if (pass.enabled && !pass.target.empty()) lags.emplace(pass.target, 0);
+    if (pass.enabled && !pass.target.empty()) lags.try_emplace(pass.target, 0);
 
   std::uint32_t longest = 0;
   for (bool grows = true; std::exchange(grows, false) && longest < kLongestLag;) {
@@ -97,8 +97,9 @@ std::uint32_t CountFramesUntilSettled(const CompiledGraph& graph) {
       if (!pass.enabled || pass.target.empty()) continue;
       std::uint32_t& lag = lags[pass.target];
       const auto read = [&](std::string_view name) {
+        if (!NamesRenderTarget(name) || name == pass.target) return;
         const auto source = lags.find(name);
-        if (name == pass.target || source == lags.end()) return;
+        if (source == lags.end()) return;
         const std::uint32_t behind = source->second + (drawn.contains(name) ? 0 : 1);
         grows |= behind > lag;
         lag = std::max(lag, behind);
