@@ -29,7 +29,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     -Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread -Wno-maybe-uninitialized
     -Wno-dangling-pointer -Wno-free-nonheap-object)
   # g++ 14 suspects every function that takes a temporary text and returns a reference into something else.
-  target_compile_options(zorvane_warnings INTERFACE -Wno-dangling-reference)
+  target_compile_options(zorvane_warnings INTERFACE $<$<COMPILE_LANGUAGE:CXX>:-Wno-dangling-reference>)
 endif()
 
 # What tests compare is as released; they themselves need not be, and are half of all that is compiled.

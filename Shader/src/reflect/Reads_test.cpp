@@ -31,7 +31,7 @@ TEST(Reads, NamesTheMembersThatReachAnOutputOrABranch) {
     const char* code;
     Names names;
   } cases[] = {
-      {"void main() { colour = vec4(1.0); float dead = a; }", {{}}},
+      {"void main() { colour = vec4(1.0); float dead = a; }", Names::value_type()},
       {"void main() { float x = a; colour = tint * x; x = b; }", {{"a", "b", "tint"}}},
       {"void main() { colour = texture(sampler2D(picture, sampling), vec2(a, 0.0), b); }", {{"a", "b"}}},
       {"void main() { colour = vec4(1.0); if (a > 0.5) colour = vec4(1.0); }", {{"a"}}},
@@ -44,7 +44,7 @@ TEST(Reads, NamesTheMembersThatReachAnOutputOrABranch) {
       {"void f(out float x) { x = a; } void main() { float x; f(x); colour = vec4(x); }", {{"a"}}},
       {"void f(inout float x) { x = a; } void main() { float x = b; f(x); colour = vec4(c); }", {{"c"}}},
       {"float g; void f() { g = a; } void main() { f(); colour = vec4(g); }", {{"a"}}},
-      {"float g; void f() { g = a; } void main() { f(); colour = vec4(1.0); }", {{}}},
+      {"float g; void f() { g = a; } void main() { f(); colour = vec4(1.0); }", Names::value_type()},
       {"void unused() { colour = vec4(a); } void main() { colour = vec4(b); }", {{"b"}}},
       {"void main() { colour = vec4(a > 0.5 && b > 0.5 ? c : 1.0); }", {{"a", "b", "c"}}},
       {"void main() { float whole; float rest = modf(a, whole); colour = vec4(whole); }", {{"a"}}},

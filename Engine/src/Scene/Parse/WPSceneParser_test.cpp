@@ -247,6 +247,7 @@ TEST(WPSceneParser, DamagedDocumentsGiveASceneOrAReason) {
   TestWallpaper garden(kGarden);
   const testing::TemporaryFolder programs;
   garden.vfs.Mount("/cache", fs::CreatePhysicalFs(programs.path().string(), true), "cache");
+  garden.request.sceneId = "garden";  // nothing is cached for a scene without a name
   const std::string whole = testing::ReadFile(kGarden + "/scene.json");
   std::mt19937 random(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
   const auto below = [&random](std::size_t limit) { return random() % limit; };
