@@ -194,6 +194,39 @@ for name, objects in {"": [{**LENS, "origin": (*RIGHT, 0)}], ", in a composition
     table.row(f"a lens of the wallpaper's own{name}", Scene([*HALVES, *objects], files=OWN), telling=bool(name),
               pixels={RIGHT: seen(INVERTED, 1), (RIGHT[0] - 6, RIGHT[1] + 6): seen(INVERTED, 1)})
 
+# Lines, points that are scaled up, and sizes with fractions: each as a plain area that is so large on the screen.
+SLIGHT = {(80, 15): ((100, 1), 1), (40, 45): ((1, 1), 30), (110, 45): ((1.9, 0.7), 20), (80, 75): ((9.5, 2), 4)}
+
+
+def slight(dress):
+    return [WALLPAPER] + [layer for number, (at, (size, scale)) in enumerate(SLIGHT.items()) for layer in dress(
+        100 + number, {"size": size, "scale": (scale, scale, 1), "origin": spot(at, size, scale)})]
+
+
+def spot(at, size, scale): return at[0], HEIGHT - at[1] + size[1] * scale % 2 / 2, 0
+
+
+def grouped(number, place):
+    return [composed(id=number, copybackground=False, **place), solid(place["size"], PAINT, parent=number)]
+
+
+def mirrored(number, place):
+    return [solid(colour=PAINT, id=number, visible=False, **place), {"image": f"models/mirror{number}.json", **place}]
+
+
+MIRRORS = {f"models/mirror{number}.json": {"material": f"materials/mirror{number}.json"} for number in range(100, 104)} | {
+    f"materials/mirror{number}.json": {
+        "passes": [{"shader": "genericimage2", "textures": [f"_rt_imageLayerComposite_{number}_a"], **PLAIN}]}
+    for number in range(100, 104)}
+for name, dress, mode in (("plain areas", lambda _, place: [solid(colour=PAINT, **place)], 0),
+                          ("areas with an effect", lambda _, place: [solid(colour=PAINT, effects=NEUTRAL, **place)], 0),
+                          ("areas with a blend mode", lambda _, place: [solid(colour=PAINT, colorBlendMode=2, **place)], 2),
+                          ("pictures with an effect", lambda _, place: [{**PICTURE, "effects": NEUTRAL, **place}], 0),
+                          ("groups", grouped, 0), ("areas that another layer shows", mirrored, 0)):
+    table.row(f"slight {name}", Scene(slight(dress), files={**files(1), **MIRRORS}), telling=True, like=Scene(
+        [WALLPAPER, *(solid((size[0] * scale, size[1] * scale), tuple(part / 255 for part in seen(mode, 1)),
+                            origin=spot(at, size, scale)) for at, (size, scale) in SLIGHT.items())]))
+
 # The layer that the mirror shows stands at the left, once it is switched on.
 SWITCH, SOURCE = {"user": "on", "value": False}, solid((20, 20), PAINT, id=1, name="source", origin=(20, 45, 0))
 table.row("a hidden group of half opacity rests beside a layer that one below it shows", Scene(

@@ -36,7 +36,7 @@ Matrix4d PerspectiveMatrix(const Projection& p) {
 
 Matrix4d OrthographicMatrix(const Projection& p) {
   const double zoom = ZoomOf(p);
-  const auto half = [zoom](double side) { return std::max(std::max(side, 1.0) / zoom, 1e-6) * 0.5; };
+  const auto half = [zoom](double side) { return std::max((side > 0 ? side : 1) / zoom, 1e-6) * 0.5; };
   Matrix4d m;
   m(0, 0) = 1 / half(p.width);
   m(1, 1) = 1 / half(p.height);

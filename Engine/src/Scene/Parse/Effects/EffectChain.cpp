@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Runtime/Layers/EffectCards.h"
+#include "Runtime/Layers/FitPictures.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Effects/BuildEffect.h"
 #include "Scene/Parse/Effects/ChainParts.h"
@@ -56,7 +57,7 @@ void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const S
   chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
   chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
   chain.finalCamera = layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera;
-  chain.area.size = layer.pixelSize.Cast<float>();
+  chain.area.size = LayerPictureArea(ctx, layer.size);
 }
 
 // What scales the light's textures from the layer's size to the picture's.
@@ -135,7 +136,8 @@ void ForgetPasses(const ParseContext& ctx, const SceneImageEffectLayer& chain) {
 
 void AddChainCamera(ParseContext& ctx, const ImageLayer& layer, const std::shared_ptr<SceneNode>& node,
                     const std::string& name, std::shared_ptr<SceneImageEffectLayer> chain) {
-  const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(layer.pixelSize);
+  const std::shared_ptr<SceneCamera> camera = MakeLayerCamera();
+  FitCamera(*camera, chain->area.size);
   camera->noParallax = !layer.compose;
   camera->effectLayer = std::move(chain);
   camera->AttatchNode(ctx.effectCameraNode);

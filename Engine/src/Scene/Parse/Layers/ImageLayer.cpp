@@ -129,6 +129,11 @@ Vector2i LayerPixelSize(const ParseContext& ctx, const Vector2f& size) {
   return {PixelSide(size.x(), ctx.canvasWidth), PixelSide(size.y(), ctx.canvasHeight)};
 }
 
+Vector2f LayerPictureArea(const ParseContext& ctx, const Vector2f& size) {
+  const Vector2f pixels = LayerPixelSize(ctx, size).Cast<float>(), quad = QuadHalfExtents(size) * 2.0f;
+  return {quad.x() > 0 ? quad.x() : pixels.x(), quad.y() > 0 ? quad.y() : pixels.y()};
+}
+
 bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
   WPImageObject& object = layer.object;
   if (!object.FromJson(layer.json, *ctx.vfs)) return false;

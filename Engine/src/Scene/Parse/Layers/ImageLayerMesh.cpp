@@ -104,7 +104,7 @@ ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const
 
 Vector2f QuadHalfExtents(const Vector2f& size) {
   const auto half = [](float side) {
-    return std::isfinite(side) ? std::clamp(std::trunc(side), 0.0f, 65535.0f) / 2 : 0.0f;
+    return std::isfinite(side) ? std::clamp(side, 0.0f, 65535.0f) / 2 : 0.0f;
   };
   return {half(size.x()), half(size.y())};
 }

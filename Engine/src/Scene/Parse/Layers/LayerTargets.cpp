@@ -1,6 +1,5 @@
 #include "Scene/Parse/Layers/LayerTargets.h"
 
-#include <algorithm>
 #include <string>
 
 #include "Scene/FitTexture.h"
@@ -26,15 +25,10 @@ SceneRenderTarget LayerRenderTarget(const Scene& scene, const Vector2i& size, bo
   return target;
 }
 
-std::shared_ptr<SceneCamera> MakeLayerCamera(const Vector2i& size) {
+std::shared_ptr<SceneCamera> MakeLayerCamera() {
   auto camera = std::make_shared<SceneCamera>();
-  camera->projection = {.perspective = false,
-                        .aspect = static_cast<double>(std::max(size.x(), 1)) / std::max(size.y(), 1),
-                        .fov = 45,
-                        .width = static_cast<double>(size.x()),
-                        .height = static_cast<double>(size.y()),
-                        .nearZ = -1,
-                        .farZ = 1};
+  camera->projection.nearZ = -1;
+  camera->projection.farZ = 1;
   return camera;
 }
 
@@ -52,7 +46,7 @@ SceneCamera& RegisterLayerComposite(ParseContext& ctx, std::int32_t layerId, Sce
   node.hasLayerComposite = true;
   scene.renderTargets.try_emplace(LayerCompositeTargetKey(layerId), LayerRenderTarget(scene, size, clampUvs, filter));
 
-  const std::shared_ptr<SceneCamera> camera = MakeLayerCamera(size);
+  const std::shared_ptr<SceneCamera> camera = MakeLayerCamera();
   camera->noParallax = true;
   camera->AttatchNode(cameraNode);
   scene.cameras[LayerCompositeCamera(layerId)] = camera;

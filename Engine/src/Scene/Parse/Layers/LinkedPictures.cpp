@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Runtime/Layers/EffectCards.h"
+#include "Runtime/Layers/FitPictures.h"
 #include "Runtime/Layers/HiddenLayers.h"
 #include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/LayerNames.h"
@@ -42,8 +43,10 @@ void MakePicture(ParseContext& ctx, std::int32_t id, const std::string& layer, S
                                            std::make_shared<SceneNode>(), TextureFilter::Linear),
                     drawn);
   } else if (const ImageLayerFlags* const flags = runtime.flags->ImageFlags(layer)) {
-    RegisterLayerComposite(ctx, id, node, LayerPixelSize(ctx, runtime.layers->NodeSize(layer)), flags->clampUvs,
-                           ctx.effectCameraNode, FilterOf(*ctx.scene, node, *flags));
+    const Vector2f size = runtime.layers->NodeSize(layer);
+    FitCamera(RegisterLayerComposite(ctx, id, node, LayerPixelSize(ctx, size), flags->clampUvs, ctx.effectCameraNode,
+                                     FilterOf(*ctx.scene, node, *flags)),
+              LayerPictureArea(ctx, size));
     // A composition without effects has nothing to show on the screen, but others may show what lies behind it.
     const SceneCamera* const camera = ctx.scene->FindCamera(node.camera);
     if (node.suppressOwnDraw && !(camera && camera->effectLayer)) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Runtime/Events/CursorEvents.h"
+#include "Runtime/Layers/FitPictures.h"
 #include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Layers/AddLayer.h"
@@ -83,8 +84,9 @@ void TakeOffMesh(ParseContext& ctx, const std::shared_ptr<SceneNode>& node) {
 }
 
 void AddComposite(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) {
-  RegisterLayerComposite(ctx, layer.plan.id, node, LayerPixelSize(ctx, layer.size), layer.object.clampuvs,
-                         ctx.effectCameraNode, LayerRenderTargetFilter(ctx, layer.object));
+  FitCamera(RegisterLayerComposite(ctx, layer.plan.id, node, LayerPixelSize(ctx, layer.size), layer.object.clampuvs,
+                                   ctx.effectCameraNode, LayerRenderTargetFilter(ctx, layer.object)),
+            LayerPictureArea(ctx, layer.size));
 }
 
 void BindTintAndAlpha(ParseContext& ctx, const ImageLayer& layer) {

@@ -96,7 +96,7 @@ void BuildTextEffects(ParseContext& ctx, TextEntry& text, ParsedLayer& parsed) {
     chain->SetFinalBlend(BlendMode::Normal);
   AddEffects(ctx, {AsPicture(text), text.plan.name, key, parsed.node, chain, size, false, text.materials}, text);
 
-  SceneCamera& camera = *(scene.cameras[key] = MakeLayerCamera(size));
+  SceneCamera& camera = *(scene.cameras[key] = MakeLayerCamera());
   camera.noParallax = true;
   camera.effectLayer = parsed.effectLayer = chain;
   camera.AttatchNode(std::make_shared<SceneNode>());
