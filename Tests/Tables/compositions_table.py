@@ -185,6 +185,35 @@ for name, effects in {"no effect": [], "an effect": NEUTRAL}.items():
         [*HALVES, *within(50, True, [{**blending, "origin": (RIGHT[0] - MIDDLE[0], RIGHT[1] - MIDDLE[1], 0)}],
                           origin=(*MIDDLE, 0))], files=BLENDING), pixels={RIGHT: seen(2, 1)})
 
+# The same in its place on the screen: moved by parallax, seen in perspective, in a composition that is no canvas.
+SLOPE = {"image": "models/slope.json", "origin": (WIDTH / 2, HEIGHT / 2, 0), "parallaxDepth": (0, 0)}
+SLOPING = {**BLENDING, "materials/slope.png": png([[(0.5, y / HEIGHT, x / WIDTH) for x in range(WIDTH)] for y in range(HEIGHT)]),
+           "materials/slope.json": {"passes": [{"shader": "genericimage2", "textures": ["slope"], **PLAIN}]},
+           "models/slope.json": {"material": "materials/slope.json", "width": WIDTH, "height": HEIGHT}}
+MOVING = {"cameraparallax": True, "cameraparallaxamount": 1, "cameraparallaxdelay": 0, "cameraparallaxmouseinfluence": 0.5}
+ASIDE = {"origin": (110, 35, 0), "parallaxDepth": (0.5, 0.5)}  # of the middle, so that it moves
+
+
+def with_and_without(general, size=(48, 32), groups=(), **how):
+    """Of effects: a picture, in two scenes."""
+    last = {"origin": (6, 4, 0), "parent": 50} if groups else ASIDE
+    return (Scene([SLOPE, *groups, {**PICTURE, "size": size, **last, **how, "effects": effects}], general, files=SLOPING)
+            for effects in ([], NEUTRAL))
+
+
+for name, (plain, changed) in {
+        "moved by parallax": with_and_without(MOVING),
+        "in perspective": with_and_without({}, perspective=True, angles=(0, 0.7, 0)),
+        "in a small composition": with_and_without({}, (30, 30), [composed((60, 40), id=50, **ASIDE)]),
+        "in a small composition that parallax moves": with_and_without(MOVING, (30, 30), [composed((60, 40), id=50, **ASIDE)])}.items():
+    table.row(f"a picture whose own material blends, with an effect, {name}", changed, like=plain, telling=True)
+
+# The picture of a text begins with the colours behind it, for effects that blur it. This one shows them.
+OPAQUE = {**SLOPING, **effect("opaque", "colour.rgb"), "shaders/opaque.frag": (PIXELS % "colour.rgb").replace("colour.a", "1.0")}
+table.row("what lies behind a text that parallax moves", Scene(
+    [SLOPE, {**LETTER, **ASIDE, "pointsize": 8, "text": "I", "effects": [{"file": "effects/opaque.json"}]}], MOVING, files=OPAQUE),
+          pixels={(x, y): shown((0.5, y / HEIGHT, x / WIDTH)) for x in (100, 145) for y in (20, 70)}, telling=True)
+
 # A wallpaper's own material that shows the screen behind its layer, which is inverted then.
 OWN = {**files(1), "materials/own.json": {"passes": [{"shader": "composelayer", "textures": ["_rt_FullFrameBuffer"], **PLAIN}]},
        "models/own.json": {"material": "materials/own.json", "passthrough": True, "width": SIDE, "height": SIDE}}

@@ -23,6 +23,12 @@ DrawnPlace DrawnPlaceOf(const Scene& scene, const SceneNode& layer) {
     place.matrix = place.matrix * Flattened(linalg::Inverse(whole->ShownTrans()) * layer.ShownTrans());
     return place;
   }
+  return PlaceBeforeBackground(scene, layer);
+}
+
+DrawnPlace PlaceBeforeBackground(const Scene& scene, const SceneNode& layer) {
+  if (const SceneNode* const whole = CompositionAround(scene, layer))
+    return {layer.ShownTrans(), scene.FindCamera(whole->camera)};
   DrawnPlace place{layer.WorldTrans(), CameraShowing(scene, layer)};
   const Vector3d aside = DrawnAside(scene, layer);
   for (int i = 0; i < 3; ++i) place.matrix(i, 3) += aside[i];

@@ -19,6 +19,9 @@ struct DrawnPlace {
 // What a composition shows of a layer lies in the composition's plane.
 DrawnPlace DrawnPlaceOf(const Scene& scene, const SceneNode& layer);
 
+// The same in the picture that lies behind the layer: within a composition, that is what the composition holds.
+DrawnPlace PlaceBeforeBackground(const Scene& scene, const SceneNode& layer);
+
 // How far a layer is drawn from its place in the world. That is all there is to say of one outside of compositions.
 inline Vector3d DrawnAside(const Scene& scene, const SceneNode& layer) {
   const Vector2d moved = scene.shaderValueUpdater ? scene.shaderValueUpdater->ParallaxOf(layer) : Vector2d{};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "Scene/BehindTarget.h"
 #include "Scene/DrawnPlace.h"
 #include "Scene/ProjectionOf.h"
 #include "Scene/Scene.h"
@@ -91,6 +92,13 @@ DrawnPlace PlaceOnCanvas(const Scene& scene, const SceneNode& layer) {
   return {layer.ShownTrans(), shows && !shows->projection.perspective ? shows : scene.mainCamera};
 }
 
+// Where a shader that is told of the layer has to look for it.
+DrawnPlace PlaceToldTo(const UniformDraw& draw, const SceneNode* layer) {
+  if (layer) return DrawnPlaceOf(draw.scene, *layer);
+  return LooksBehind(draw.material) ? PlaceBeforeBackground(draw.scene, draw.node)
+                                    : PlaceOnCanvas(draw.scene, draw.node);
+}
+
 // From the picture that effects work on, from -1 to 1, to the layer.
 Matrix4d OverArea(Matrix4d m, const EffectArea& area) {
   const Vector2d centre = area.centre.Cast<double>(), half = area.size.Cast<double>() * 0.5;
@@ -130,7 +138,7 @@ void SendModelForLighting(const UniformDraw& draw) { SendAtRest(draw, SendPlaceF
 
 void SendLayer(const UniformDraw& draw) {
   const SceneNode* const layer = draw.data ? draw.data->layerNode : nullptr;
-  const DrawnPlace place = layer ? DrawnPlaceOf(draw.scene, *layer) : PlaceOnCanvas(draw.scene, draw.node);
+  const DrawnPlace place = PlaceToldTo(draw, layer);
   const Matrix4d texture =
       layer && draw.data->effectArea ? OverArea(place.matrix, *draw.data->effectArea) : place.matrix;
   const Matrix4d& effect = draw.node.camera == "effect" ? texture : place.matrix;
@@ -139,7 +147,7 @@ void SendLayer(const UniformDraw& draw) {
   draw.Send(BuiltIn::EffectModelMatrix, effect);
   if (!place.camera || !draw.info.HasAny(uniforms::kProjectedLayer)) return;
 
-  const Matrix4d& view = ProjectionOf(*place.camera, draw.scene, true);
+  const Matrix4d& view = ProjectionOf(*place.camera, draw.scene, !place.camera->compositeCamera);
   const auto projected = [&](const Matrix4d& from) { return layer ? WithinPlane(view * from) : view * from; };
   draw.Send(BuiltIn::EffectModelViewProjectionMatrix, [&] { return projected(effect); });
   draw.Send(BuiltIn::EffectModelViewProjectionMatrixInverse, [&] { return linalg::Inverse(projected(effect)); });

@@ -80,6 +80,7 @@ void AddMesh(ParseContext& ctx, TextEntry& text, const Materials& materials, Sce
     WPShaderValueData data;
     data.parallaxDepth = {text.object.parallaxDepth[0], text.object.parallaxDepth[1]};
     data.textureBindings.assign(drawn->loaded.targetBindings.begin(), drawn->loaded.targetBindings.end());
+    if (drawn == &materials.seed) data.layerNode = &node;  // it takes up the screen where the text is seen
     ctx.shaderValueUpdater->SetNodeData(&node, slot++, data);
   }
 }
