@@ -101,6 +101,11 @@ table.row("a script shows a layer while the scene is loaded", telling=True, like
                       {"visible": {"value": True, "script": "thisScene.getLayer('child').visible = true;"}}))
 table.row("a layer that is hung on a composition takes its effects", telling=True, like=stage(group, {**child, "parent": 3}),
           scene=stage(group, child, after("thisScene.getLayer('child').setParent('group')")))
+FILES["models/pass.json"] = {"material": "materials/util/passthrough.json", "passthrough": True}
+through, faint = {**group, "image": "models/pass.json", "copybackground": False}, {**child, "alpha": 0.5}
+table.row("a faint layer that is hung on one that passes on its background", telling=True,
+          scene=stage(through, faint, after("thisScene.getLayer('child').setParent('group')")),
+          like=stage(through, {**faint, "parent": 3}))
 for before in True, False:
     table.row(f"a script sets copybackground of a composition to {not before}", telling=True,
               scene=stage({**group, "copybackground": before}, {**child, "parent": 3},
