@@ -9,6 +9,8 @@
 //   {"pointer": [X, Y]}  moves it; in the unit square of the screen
 //   {"button": HELD}     presses the first button, or lets go of it
 //   {"mirror": YES}      shows the picture the other way round
+//   {"pause": YES}       holds the wallpaper, or lets it go on
+//   {"resize": [W, H]}   gives the screen another size
 //   {"part": [X, Y]}     shows another part of a picture that does not fit; from 0 to 1
 //   {"listen": true}     says how loud the next fifth of a second is, from 0 to 1
 //   {"look": FILE}       writes what the screen shows, four bytes a pixel, blue first; nothing before the first picture
@@ -112,6 +114,8 @@ int main() {
     if (command.contains("button")) tev_scene_zadaradud_mouse_button(show->scene, 0, command["button"]);
     if (command.contains("mirror"))
       tev_scene_zadaradud_set_property_bool(show->scene, tev_property_horizontal_flip(), command["mirror"]);
+    if (command.contains("pause")) tev_scene_zadaradud_set_paused(show->scene, command["pause"]);
+    if (command.contains("resize")) show->resize(command["resize"][0], command["resize"][1]);
     if (command.contains("part")) tev_scene_zadaradud_set_framing(show->scene, command["part"][0], command["part"][1]);
     if (command.contains("look")) Look(*show, command["look"]);
     json state = StateOf(*show);

@@ -37,6 +37,12 @@ class TestShow {
   TestShow(const TestShow&) = delete;
   TestShow& operator=(const TestShow&) = delete;
 
+  void resize(std::uint32_t width, std::uint32_t height) const {
+    tev_scene_zadaradud_begin_surface_reconfigure(scene);
+    layer_->setDrawableSize({double(width), double(height)});
+    tev_scene_zadaradud_finish_surface_reconfigure(scene, layer_.get(), width, height, 0, 0, 1);
+  }
+
   // Four bytes a pixel, blue first. Empty before the first picture.
   std::vector<std::byte> picture() const {
     std::uint32_t width = 0, height = 0;
