@@ -270,4 +270,8 @@ for name, objects in {"a slider": [{**SOURCE, "visible": SWITCH}],
     table.row(f"a hidden layer that another one shows, switched on by {name}", Scene([*objects, MIRROR], files=MORE, properties={
         "on": {"type": "bool", "value": False}}), does=[{"preview": {"on": True}}], telling=True,
         pixels={(20, 45): shown(PAINT), (WIDTH // 2, HEIGHT // 2): shown(PAINT)})
+table.row("a layer in a group that is switched off shows in another layer alone", Scene(
+    [composed((36, 36), id=9, origin=(20, 45, 0)), {**SOURCE, "parent": 9, "origin": (0, 0, 0), "visible": {**SWITCH, "value": True}},
+     MIRROR], files=MORE, properties={"on": {"type": "bool", "value": True}}), does=[{"preview": {"on": False}}], telling=True,
+          pixels={(20, 45): (0, 0, 0), (WIDTH // 2, HEIGHT // 2): shown(PAINT)})
 table.play()

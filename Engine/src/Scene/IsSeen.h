@@ -12,6 +12,13 @@ inline bool IsSeenInPicture(const SceneNode& node) {
   return at && at->hasLayerComposite;
 }
 
+// Whether the node is seen inside a composition above it, and that one in a picture that others may show.
+inline bool IsSeenIn(const SceneNode& node, const SceneNode& composition) {
+  const SceneNode* at = &node;
+  while (at && at->visible && at != &composition) at = at->Parent();
+  return at == &composition && IsSeenInPicture(composition);
+}
+
 // Whether anybody sees the node.
 inline bool IsSeen(const SceneNode& node) { return node.VisibleInTree() || IsSeenInPicture(node); }
 

@@ -116,6 +116,7 @@ void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool f
   const SceneMaterial& material = *source.node->mesh->materials[desc.material];
   desc.node = source.node;
   desc.layerNode = source.layerNode;
+  desc.composition = route.composition;
   desc.target = route.target;
   desc.camera = cameraFor(source, route);
   desc.singleSample = singleSample;
@@ -142,7 +143,7 @@ DrawEmitter::Route DrawEmitter::defaultRoute(const DrawSource& source) const {
   if (source.target != kOutputTarget) return route;
   if (const SceneNode* above = tree_[source.parent].composite) {
     route.target = pictureOf(*above);
-    route.insideLayer = true;
+    route.composition = above;
     route.weighed = isWeighed(*above);
     if (!scene_.FindCamera(above->camera)->keepDrawCamera) route.camera = above->camera;
   }
@@ -209,7 +210,7 @@ AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& rou
     return AlphaBlendRule::Accumulate;
   if (groupDepth > 0) return AlphaBlendRule::Maximum;
   // A layer that copies its background covers it again afterwards, also where a child is only half there.
-  return route.insideLayer ? AlphaBlendRule::Accumulate : AlphaBlendRule::Blend;
+  return route.composition ? AlphaBlendRule::Accumulate : AlphaBlendRule::Blend;
 }
 
 // Links to other layers' pictures leave their slots empty and are returned.

@@ -61,8 +61,8 @@ class DrawEmitter {
     std::string target;
     std::string camera;
     bool fromSubmesh = false;
-    bool insideLayer = false;  // a layer above it shows the draw through its own effects
-    bool weighed = false;      // the target gets colours times opacity, and is divided when it is whole
+    const SceneNode* composition = nullptr;  // above the layer, that shows the draw through its own effects
+    bool weighed = false;                    // the target gets colours times opacity, and is divided when it is whole
   };
 
   // A picture in which something lies behind a layer, and the camera that finds the layer's place there.

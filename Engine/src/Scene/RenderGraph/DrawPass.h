@@ -45,9 +45,10 @@ struct DrawPass final : Pass {
   };
 
   struct Desc : Origin {
-    SceneNode* node = nullptr;          // its mesh is drawn
-    SceneNode* layerNode = nullptr;     // stands in for `node` when visibility is asked for; null means `node`
-    std::vector<std::string> textures;  // one name per texture slot of the material, "" where nothing is bound
+    SceneNode* node = nullptr;               // its mesh is drawn
+    SceneNode* layerNode = nullptr;          // stands in for `node` when visibility is asked for; null means `node`
+    const SceneNode* composition = nullptr;  // above that layer, whose picture gets the draw; null for any other target
+    std::vector<std::string> textures;       // one name per texture slot of the material, "" where nothing is bound
     std::string target;
     std::string camera;  // "" is the node's own
     std::size_t submesh = 0;

@@ -55,6 +55,7 @@ class Builder {
     pass.name = material->name;
     pass.node = step.node;
     pass.layerNode = step.layerNode ? step.layerNode : step.node;
+    pass.composition = step.composition;
     pass.materialIndex = step.material;
     pass.submeshIndex = step.submesh;
     pass.camera = step.camera;

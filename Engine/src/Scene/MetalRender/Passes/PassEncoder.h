@@ -13,7 +13,7 @@
 namespace zadaradud::metal {
 
 // Whether a pass's layer shows. A hidden layer with a composite of its own is drawn there all the same, because other
-// layers may use the picture.
+// layers may use the picture; but not in the composition around it.
 bool LayerIsDrawn(const ScenePassDescription& pass);
 
 // Whether a pass has something to draw this frame.

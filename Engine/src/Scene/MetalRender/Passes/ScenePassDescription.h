@@ -47,8 +47,9 @@ struct ScenePassDescription {
   bool generateMipmaps = false;  // of the target, after the pass
 
   // Of a draw, from here on.
-  SceneNode* node = nullptr;       // its mesh is drawn
-  SceneNode* layerNode = nullptr;  // its visibility counts
+  SceneNode* node = nullptr;               // its mesh is drawn
+  SceneNode* layerNode = nullptr;          // its visibility counts
+  const SceneNode* composition = nullptr;  // above that layer, whose picture gets the draw
   std::uint32_t materialIndex = 0;
   std::size_t submeshIndex = 0;
   std::string camera;  // "" is the node's own
