@@ -136,7 +136,7 @@ TEST_F(SettingValuesTest, IsComputedByTheScriptBesideIt) {
 
   ASSERT_EQ(engine->created.size(), 1u);
   const auto& [request, script, name, program] = engine->created.front();
-  EXPECT_EQ(script, setting["script"]);
+  EXPECT_EQ(json(script), setting["script"]);
   EXPECT_EQ(name, "leaf");
   EXPECT_EQ(request.semantic, PropertyScriptValueSemantic::Angles);
   EXPECT_EQ(request.animationLayerIndex, -1);
