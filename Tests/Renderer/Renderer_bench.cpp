@@ -87,57 +87,55 @@ SIDE_BY_SIDE("blend-layers-memory") {
   side_by_side::compareBytes(peakMemory(wallpaper, ""), peakMemory(wallpaper, "ZORVANE_FEEDBACK_COPIES=1"));
 }
 
-// Of all processors, for a program that the shell starts. That of what runs before it, such as a display, isn't
-// counted.
-double processorSeconds(const Large& wallpaper, const std::string& before, const std::string& program, int status) {
-  const std::string times = wallpaper.path() + "/times";
-  const std::string command = wallpaper.folders() + "TIMEFORMAT='%U %S' " + before + "bash -c '{ time " + program +
-                              " >/dev/null 2>&1; } 2>" + times + "; [ $? = " + std::to_string(status) + " ]'";
-  double user = 0, system = 0;
-  if (std::system(command.c_str()) != 0 ||
-      std::sscanf(zadaradud::testing::ReadFile(times).c_str(), "%lf %lf", &user, &system) != 2)
-    throw std::runtime_error("this did not play: " + program);
-  return user + system;
-}
-
-// For each second that the program plays, without its start.
+// What a program takes of all processors, for each second that it plays in a window, without its start. That of the
+// display's server isn't counted.
 double processorSecondsInWindow(const Large& wallpaper, const std::string& program) {
+  const std::string times = wallpaper.path() + "/times";
   const auto playFor = [&](int seconds) {
-    return processorSeconds(wallpaper, "xvfb-run -a -s '-screen 0 1920x1080x24' ",
-                            "timeout -s INT " + std::to_string(seconds) + " " + program, 124);
+    const std::string command = wallpaper.folders() +
+                                "TIMEFORMAT='%U %S' xvfb-run -a -s '-screen 0 1920x1080x24' bash -c '{ time timeout "
+                                "-s INT " +
+                                std::to_string(seconds) + " " + program + " >/dev/null 2>&1; } 2>" + times +
+                                "; [ $? = 124 ]'";
+    double user = 0, system = 0;
+    if (std::system(command.c_str()) != 0 ||
+        std::sscanf(zadaradud::testing::ReadFile(times).c_str(), "%lf %lf", &user, &system) != 2)
+      throw std::runtime_error("this did not play: " + program);
+    return user + system;
   };
   return (playFor(7) - playFor(2)) / 5;
 }
 
-// A frame of the program, at ten frames a second.
+// Beside mpv with a clip, both on the software driver.
+void compareWithMpv(const Large& wallpaper, const std::string& options, const std::string& size,
+                    const std::string& clip) {
+  const std::string ours = ZORVANE_PROGRAM " " + wallpaper.project() + " --size " + size + options;
+  const std::string theirs =
+      "mpv --no-config --no-audio --loop-file --vo=gpu --gpu-api=opengl --gpu-sw=yes "
+      "--hwdec=no --geometry=" +
+      size + " " + clip;
+  side_by_side::compare([&] { return processorSecondsInWindow(wallpaper, ours); },
+                        [&] { return processorSecondsInWindow(wallpaper, theirs); }, 3);
+}
+
+std::string makeClip(const Large& wallpaper, const std::string& pictures) {
+  const std::string clip = wallpaper.path() + "/materials/clip.mp4";
+  zadaradud::testing::Ffmpeg("-f lavfi -i " + pictures + ":s=1920x1080:d=10" + zadaradud::testing::kH264 + clip);
+  return clip;
+}
+
+// A second of one small moving layer, beside a clip in which nothing moves; ten frames each.
 SIDE_BY_SIDE("window") {
   Large wallpaper;
   wallpaper.addSmallMovingLayer();
-  const std::string options = " --size 1920x1080 --fps 10";
-  const auto withoutWindow = [&](int seconds) {
-    return processorSeconds(wallpaper, "",
-                            ZORVANE_PROGRAM " snapshot " + wallpaper.project() + " " + wallpaper.path() +
-                                "/shown.png --after " + std::to_string(seconds) + options,
-                            0);
-  };
-  side_by_side::compare(
-      [&] { return processorSecondsInWindow(wallpaper, ZORVANE_PROGRAM " " + wallpaper.project() + options) / 10; },
-      [&] { return (withoutWindow(7) - withoutWindow(2)) / 50; }, 1);
+  compareWithMpv(wallpaper, " --fps 10", "1920x1080", makeClip(wallpaper, "color=navy:r=10"));
 }
 
-// A second of a 1080p clip in a smaller window, both on the software driver.
+// A second of a clip in a smaller window, on both sides.
 SIDE_BY_SIDE("clip-window") {
   Large wallpaper;
   wallpaper.addPicture("clip", kWidth, kHeight);
-  const std::string clip = wallpaper.path() + "/materials/clip.mp4";
-  zadaradud::testing::Ffmpeg("-f lavfi -i testsrc2=r=30:s=1920x1080:d=10" + zadaradud::testing::kH264 + "-b:v 8M " +
-                             clip);
-  const std::string ours = ZORVANE_PROGRAM " " + wallpaper.project() + " --size 1280x720 --fps 30";
-  const std::string theirs =
-      "mpv --no-config --no-audio --loop-file --geometry=1280x720 --vo=gpu --gpu-api=opengl --gpu-sw=yes --hwdec=no " +
-      clip;
-  side_by_side::compare([&] { return processorSecondsInWindow(wallpaper, ours); },
-                        [&] { return processorSecondsInWindow(wallpaper, theirs); }, 3);
+  compareWithMpv(wallpaper, " --fps 30", "1280x720", makeClip(wallpaper, "testsrc2=r=30"));
 }
 
 SIDE_BY_SIDE("blend-layers") {
