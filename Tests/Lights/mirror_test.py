@@ -24,6 +24,15 @@ class Mirror(Stage):
         for samples in 0, 4:
             self.assert_mirrors(self.play(scene, samples=samples), scene)
 
+    def test_a_layer_that_a_script_hides_is_not_in_it_though_another_one_shows_its_picture(self):
+        hidden = {"id": 90, "image": "models/util/solidlayer.json", "size": "2 2", "origin": "0 1 2",
+                  "visible": {"value": False, "script": "export function update() { return false; }"}}
+        copy = {"id": 91, "image": "models/copy.json", "origin": "0 0 50"}
+        files = {"models/copy.json": {"material": "materials/copy.json", "width": 2, "height": 2}, "materials/copy.json": {
+            "passes": [{"shader": "genericimage2", "textures": ["_rt_imageLayerComposite_90_a"]}]}}
+        picture = self.play(Scene(THINGS, LAMP, **EYE, files=files, objects=[hidden, copy]))
+        self.assert_mirrors(picture, Scene(THINGS, LAMP, **EYE))
+
     def test_it_follows_the_camera(self):
         def lanes(*places): return {f"c{axis}": [{"frame": 8 * i, "value": place[axis]} for i, place in enumerate(places)]
                                     for axis in range(3)}

@@ -57,7 +57,8 @@ std::int64_t Pixels(float share, std::int32_t side) {
 bool LayerIsDrawn(const ScenePassDescription& pass) {
   if (!pass.layerNode || pass.layerNode->VisibleInTree()) return true;
   if (pass.composition) return IsSeenIn(*pass.layerNode, *pass.composition);
-  return IsSeenInPicture(*pass.layerNode) && !pass.target.empty() && pass.target != kOutputTarget;
+  const bool ownPicture = !pass.target.empty() && pass.target != kOutputTarget && pass.target != kReflectionTarget;
+  return ownPicture && IsSeenInPicture(*pass.layerNode);
 }
 
 bool PassDraws(const CompiledGraph& graph, std::size_t pass) {
