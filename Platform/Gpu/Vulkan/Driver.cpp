@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -118,21 +117,22 @@ void keepHeapForSoftwareDriver() {
   mallopt(M_TOP_PAD, 16 << 20);
 }
 
-std::set<std::string> loadedLibraries() {
-  std::set<std::string> names;
-  const auto add = [](dl_phdr_info* library, size_t, void* names) {
-    static_cast<std::set<std::string>*>(names)->insert(library->dlpi_name);
-    return 0;
-  };
-  dl_iterate_phdr(add, &names);
-  return names;
-}
-
 // The threads of a driver, and of the compiler in it, may end after its last user: its library outlives them all. Those
 // of other cards stay as well, or every wallpaper would wait until they are loaded again.
-void keepLoadedSince(const std::set<std::string>& before) {
-  for (const std::string& name : loadedLibraries())
-    if (!before.contains(name)) dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+void keepDriversLoaded() {
+  std::vector<std::string> libraries;
+  const auto add = [](dl_phdr_info* library, size_t, void* names) {
+    static_cast<std::vector<std::string>*>(names)->push_back(library->dlpi_name);
+    return 0;
+  };
+  dl_iterate_phdr(add, &libraries);
+  std::erase(libraries, "");  // the program itself
+  for (const std::string& name : libraries) {
+    void* const library = dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD);
+    if (!library) continue;
+    if (dlsym(library, "vk_icdGetInstanceProcAddr")) dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+    dlclose(library);
+  }
 }
 
 }  // namespace
@@ -146,7 +146,6 @@ std::unique_ptr<Driver> Driver::open() {
 }
 
 bool Driver::openInstance() {
-  const std::set<std::string> before = loadedLibraries();
   const auto available = instanceExtensions();
   std::vector<const char*> extensions;
   // A window may come later, made by whatever toolkit the program uses.
@@ -180,7 +179,7 @@ bool Driver::openInstance() {
                                   .enabledExtensionCount = uint32_t(extensions.size()),
                                   .ppEnabledExtensionNames = extensions.data()};
   if (vkCreateInstance(&info, nullptr, &instance) != VK_SUCCESS) return false;
-  keepLoadedSince(before);
+  keepDriversLoaded();
 
   const auto load = [&]<class Function>(Function& function, const char* name) {
     if (tools) function = reinterpret_cast<Function>(vkGetInstanceProcAddr(instance, name));
