@@ -17,6 +17,7 @@ namespace zadaradud {
 class SceneCamera;
 class SceneNode;
 class WPPuppetLayer;
+class WPUniformInfo;
 
 // A layer that hangs on a bone.
 struct PuppetAttachment {
@@ -40,7 +41,6 @@ struct DrawTransformInputs {
 // time. A node that is destroyed while the scene lives must be forgotten first.
 class IShaderValueUpdater {
  public:
-  using HasUniform = std::function<bool(std::string_view name)>;
   using SetUniform = std::function<void(std::string_view name, const ShaderValue& value)>;
   using Sprites = std::map<std::uint64_t, SpriteAnimation>;  // by texture slot
 
@@ -53,10 +53,10 @@ class IShaderValueUpdater {
   virtual void UpdateAttachmentsAfterPose() = 0;
 
   // Notes which uniforms the pass declares.
-  virtual void InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) = 0;
+  virtual void InitUniforms(SceneNode* node, std::uint32_t pass, const WPUniformInfo& declared) = 0;
   // Hands over the value of every uniform that the pass declares, and moves its sprites on.
   virtual void UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites, const SetUniform& set) = 0;
-  void InitUniforms(SceneNode* node, const HasUniform& has) { InitUniforms(node, 0, has); }
+  void InitUniforms(SceneNode* node, const WPUniformInfo& declared) { InitUniforms(node, 0, declared); }
   void UpdateUniforms(SceneNode* node, Sprites& sprites, const SetUniform& set) {
     UpdateUniforms(node, 0, sprites, set);
   }
@@ -67,7 +67,7 @@ class IShaderValueUpdater {
   // Bits: 1 time, 2 time of day, 4 pointer, 8 parallax, 16 puppet pose, 32 sound.
   virtual std::uint32_t FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
   virtual DrawTransformInputs TransformInputs(const SceneNode* node, std::uint32_t pass, std::string_view camera,
-                                              const HasUniform& has) = 0;
+                                              const WPUniformInfo& read) = 0;
   // 0 when there is no dependency.
   virtual std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) = 0;
   virtual std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;

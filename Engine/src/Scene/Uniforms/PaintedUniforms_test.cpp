@@ -50,7 +50,7 @@ class PaintedUniforms : public testing::UniformTest {
     EXPECT_TRUE(metal::ParseMetalShaderReflection(output.reflection, *reflection, &error)) << error;
     if (pass.reflection->uniformBlocks.empty()) return {};
     scene.shaderValueUpdater->InitUniforms(
-        node_.get(), [&pass](std::string_view name) { return pass.reflection->member(name) != nullptr; });
+        node_.get(), UniformInfoOf([&](std::string_view name) { return reflection->member(name) != nullptr; }));
     std::vector<std::byte> block(pass.reflection->uniformBlocks.front().size);
     metal::WriteUniforms(scene, description_, pass, textures_, videos_, block.data(), error);
     EXPECT_EQ(error, "");

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Scene/Uniforms/WPUniformInfo.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud {
 

@@ -5,7 +5,7 @@
 
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
-#include "Scene/Uniforms/WPUniformInfo.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud {
 namespace {

@@ -16,6 +16,10 @@
 
 namespace zadaradud::testing {
 
+inline WPUniformInfo Declared(std::initializer_list<std::string_view> names) {
+  return UniformInfoOf([&](std::string_view name) { return std::ranges::find(names, name) != names.end(); });
+}
+
 class UniformTest : public ::testing::Test {
  protected:
   using Values = std::map<std::string, std::vector<float>>;
@@ -42,7 +46,7 @@ class UniformTest : public ::testing::Test {
     node->mesh->AddMaterial({});
     (parent ? parent : scene.sceneGraph.get())->AppendChild(node);
     updater.SetNodeData(node.get(), data);
-    updater.InitUniforms(node.get(), [](std::string_view) { return true; });
+    updater.InitUniforms(node.get(), UniformInfoOf([](std::string_view) { return true; }));
     return node;
   }
 

@@ -8,7 +8,7 @@
 
 #include "Scene/IShaderValueUpdater.h"
 #include "Scene/Uniforms/WPShaderValueData.h"
-#include "Scene/Uniforms/WPUniformInfo.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud {
 

@@ -1,7 +1,7 @@
 // The built-in uniforms by what they depend on. A draw whose shader declares none of a group skips all of its work.
 #pragma once
 
-#include "Scene/Uniforms/WPUniformInfo.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud::uniforms {
 

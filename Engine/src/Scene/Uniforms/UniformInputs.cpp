@@ -46,20 +46,19 @@ std::uint32_t WPShaderValueUpdater::FrameVaryingUniforms(const SceneNode* node, 
 }
 
 DrawTransformInputs WPShaderValueUpdater::TransformInputs(const SceneNode* node, std::uint32_t pass,
-                                                          std::string_view cameraName, const HasUniform& has) {
+                                                          std::string_view cameraName, const WPUniformInfo& read) {
   constexpr DrawTransformInputs everything;
   const SceneMaterial* const material = node ? MaterialOf(*node, pass) : nullptr;
-  if (!material || !has || ReadsBackground(material)) return everything;
+  if (!material || ReadsBackground(material)) return everything;
   const std::string_view name = cameraName.empty() ? std::string_view(node->camera) : cameraName;
   const SceneCamera* const camera = CameraNamed(scene_, name);
   if (!camera || (!camera->noParallax && name != "effect")) return everything;
   const WPShaderValueData* const data = records_.Find(node, pass).data;
   if (data && data->volumetricLight) return everything;
-  const WPUniformInfo info = UniformInfoOf(has);
-  if (info.HasAny(kOtherInputs)) return everything;
+  if (read.HasAny(kOtherInputs)) return everything;
 
-  const bool ownPlace = info.HasAny(uniforms::kModel) && !camera->noParallax;
-  if (!info.HasAny(uniforms::kLayer)) return {ownPlace, false, nullptr};
+  const bool ownPlace = read.HasAny(uniforms::kModel) && !camera->noParallax;
+  if (!read.HasAny(uniforms::kLayer)) return {ownPlace, false, nullptr};
   const SceneNode* const layer = data && data->layerNode ? data->layerNode : node;
   if (layer == node) return {true, true, nullptr};
   return {ownPlace, true, layer};

@@ -5,16 +5,10 @@ namespace {
 
 class UniformInputs : public testing::UniformTest {
  protected:
-  void Declare(SceneNode& node, std::vector<std::string_view> names) {
-    declared_ = std::move(names);
-    updater.InitUniforms(&node, has_);
+  void Declare(SceneNode& node, std::initializer_list<std::string_view> names) {
+    updater.InitUniforms(&node, testing::Declared(names));
   }
   std::uint32_t Varying(SceneNode& node) { return updater.FrameVaryingUniforms(&node, 0, ""); }
-
-  std::vector<std::string_view> declared_;
-  const IShaderValueUpdater::HasUniform has_ = [this](std::string_view name) {
-    return std::ranges::find(declared_, name) != declared_.end();
-  };
 };
 
 TEST_F(UniformInputs, TellWhatChangesFromFrameToFrame) {
@@ -71,9 +65,8 @@ TEST_F(UniformInputs, NameTheNodesWhosePlaceMatters) {
   WPShaderValueData data;
   data.layerNode = layer.get();
   const auto pass = AddLayer({}, data);
-  const auto inputs = [&](std::vector<std::string_view> names) {
-    declared_ = std::move(names);
-    const DrawTransformInputs i = updater.TransformInputs(pass.get(), 0, "", has_);
+  const auto inputs = [&](std::initializer_list<std::string_view> names) {
+    const DrawTransformInputs i = updater.TransformInputs(pass.get(), 0, "", testing::Declared(names));
     return std::tuple(i.nodeTransform, i.layerTransform, i.layerNode);
   };
   using Inputs = std::tuple<bool, bool, const SceneNode*>;

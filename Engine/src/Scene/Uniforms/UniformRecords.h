@@ -9,7 +9,7 @@
 
 #include "Scene/Uniforms/UniformDraw.h"
 #include "Scene/Uniforms/WPShaderValueData.h"
-#include "Scene/Uniforms/WPUniformInfo.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud {
 

@@ -100,15 +100,14 @@ Vector4f PointerState(const UniformFrame& frame) {
 }
 
 // Notes the steps that the shader needs, so that a frame goes through them alone.
-void WPShaderValueUpdater::InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) {
-  if (!node || !has) return;
-  const WPUniformInfo info = UniformInfoOf(has);
-  if (info.HasAny(uniforms::kSound) && scene_.runtime) scene_.runtime->audio->MarkSceneRequiresAudioResponse();
+void WPShaderValueUpdater::InitUniforms(SceneNode* node, std::uint32_t pass, const WPUniformInfo& declared) {
+  if (!node) return;
+  if (declared.HasAny(uniforms::kSound) && scene_.runtime) scene_.runtime->audio->MarkSceneRequiresAudioResponse();
   UniformRecords::Pass& record = records_.NodeOf(node).At(pass);
-  record.info = info;
+  record.info = declared;
   record.steps.clear();
   for (const Step& step : kSteps)
-    if (info.HasAny(step.uniforms)) record.steps.push_back(step.send);
+    if (declared.HasAny(step.uniforms)) record.steps.push_back(step.send);
 }
 
 void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites,

@@ -86,10 +86,9 @@ SIDE_BY_SIDE("uniforms") {
     WPShaderValueData data;
     data.parallaxDepth = depths.emplace_back(Vector2f{0.1f, 0.2f} * float(i % 5 + 1));
     updater.SetNodeData(node.get(), data);
-    updater.InitUniforms(node.get(), [](std::string_view name) {
-      return name == "g_ModelMatrix" || name == "g_ModelMatrixInverse" || name == "g_ModelViewProjectionMatrix" ||
-             name == "g_ModelViewProjectionMatrixInverse" || name == "g_Time" || name == "g_PointerPosition";
-    });
+    updater.InitUniforms(node.get(),
+                         {BuiltIn::ModelMatrix, BuiltIn::ModelMatrixInverse, BuiltIn::ModelViewProjectionMatrix,
+                          BuiltIn::ModelViewProjectionMatrixInverse, BuiltIn::Time, BuiltIn::PointerPosition});
   }
 
   IShaderValueUpdater::Sprites sprites;

@@ -157,7 +157,7 @@ TEST_F(UpdateUniforms, OfALayerInTheScene) {
       expected["g_AudioSpectrum" + std::to_string(bands) + side] = Floats(std::size_t{4} * bands);
   ExpectEqual(Draw(*layer), expected);
 
-  updater.InitUniforms(layer.get(), [](std::string_view name) { return name == "g_Time"; });
+  updater.InitUniforms(layer.get(), testing::Declared({"g_Time"}));
   ExpectEqual(Draw(*layer), {{"g_Time", {12.5f}}});
 }
 
@@ -375,7 +375,7 @@ TEST_F(UpdateUniforms, ShowTheFrameOfASpriteSheetAndObeyScripts) {
 TEST_F(UpdateUniforms, AreThoseOfTheFrame) {
   const auto a = AddLayer({}), b = AddLayer({});
   const auto declare = [this](SceneNode& node, const char* name) {
-    updater.InitUniforms(&node, [name](std::string_view asked) { return asked == name; });
+    updater.InitUniforms(&node, testing::Declared({name}));
   };
   const auto frame = [&](SceneNode& first, SceneNode& second) {
     updater.BeginDraw();

@@ -50,13 +50,13 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   void UpdateAttachmentsAfterPose() override;
   using IShaderValueUpdater::InitUniforms;
   using IShaderValueUpdater::UpdateUniforms;
-  void InitUniforms(SceneNode* node, std::uint32_t pass, const HasUniform& has) override;
+  void InitUniforms(SceneNode* node, std::uint32_t pass, const WPUniformInfo& declared) override;
   void UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites, const SetUniform& set) override;
   void SetRenderTargetBinding(SceneNode* node, std::uint32_t pass, std::uint64_t slot,
                               std::string_view target) override;
   std::uint32_t FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
   DrawTransformInputs TransformInputs(const SceneNode* node, std::uint32_t pass, std::string_view camera,
-                                      const HasUniform& has) override;
+                                      const WPUniformInfo& read) override;
   std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) override;
   std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
   std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) override;

@@ -87,9 +87,7 @@ bool DrawPreparation::prepare(Scene& scene, const ScenePassDescription& descript
     pass.overwriteProof = OverwriteProof::Prepare(description, *pass.reflection, *draw.submesh);
   pass.noopProof = NoopProof::Prepare(description, *pass.reflection);
   if (scene.shaderValueUpdater)
-    scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, [&draw](std::string_view name) {
-      return draw.program->uniformNames.mayHold(name) && draw.pass.reflection->member(name);
-    });
+    scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, draw.program->uniforms);
   return true;
 }
 
@@ -124,11 +122,10 @@ bool DrawPreparation::learnProgram(Draw& draw) {
   if (known == programs_.end()) {
     auto reflection = std::make_shared<MetalShaderReflection>();
     if (!ParseMetalShaderReflection(program->reflection, *reflection, &draw.error)) return false;
-    NameSieve names;
-    for (const MetalUniformBlock& block : reflection->uniformBlocks)
-      for (const auto& [name, member] : block.members) names.add(name);
-    known =
-        programs_.emplace(program, KnownProgram{reflection, ProgramContentId(program->stages), names, nullptr}).first;
+    const WPUniformInfo uniforms =
+        UniformInfoOf([&](std::string_view name) { return reflection->member(name) != nullptr; });
+    known = programs_.emplace(program, KnownProgram{reflection, ProgramContentId(program->stages), uniforms, nullptr})
+                .first;
   }
   draw.pass.reflection = known->second.reflection;
   draw.program = &known->second;

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "Scene/MetalRender/Draws/HeldDraws.h"
-#include "Scene/MetalRender/Draws/NameSieve.h"
 #include "Scene/MetalRender/Draws/SpritePlayheads.h"
 #include "Scene/MetalRender/Targets/SceneTargets.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud {
 struct SceneMetalStage;
@@ -63,7 +63,7 @@ class DrawPreparation {
   struct KnownProgram {
     std::shared_ptr<const MetalShaderReflection> reflection;
     std::uint64_t contentId;
-    NameSieve uniformNames;
+    WPUniformInfo uniforms;
     gpu::Ref<const gpu::VertexDesc> lastVertices;  // most of its meshes are laid out alike
   };
 

@@ -29,10 +29,11 @@ struct Values : IShaderValueUpdater {
   void EndDraw() override {}
   void FrameBegin() override {}
   void UpdateAttachmentsAfterPose() override {}
-  void InitUniforms(SceneNode*, std::uint32_t, const HasUniform&) override {}
+  void InitUniforms(SceneNode*, std::uint32_t, const WPUniformInfo&) override {}
   void SetRenderTargetBinding(SceneNode*, std::uint32_t, std::uint64_t, std::string_view) override {}
   std::uint32_t FrameVaryingUniforms(const SceneNode*, std::uint32_t, std::string_view) override { return 0; }
-  DrawTransformInputs TransformInputs(const SceneNode*, std::uint32_t, std::string_view, const HasUniform&) override {
+  DrawTransformInputs TransformInputs(const SceneNode*, std::uint32_t, std::string_view,
+                                      const WPUniformInfo&) override {
     return {};
   }
   std::uint64_t LightStateHash(const SceneNode*, std::uint32_t) override { return 0; }

@@ -48,16 +48,18 @@ void PassSamples::prepare(Scene& scene) {
     if (pass.kind != MetalPassKind::Draw) continue;
     const MetalShaderReflection& reflection = *graph_.prepared[i].reflection;
     DrawInputs& inputs = inputs_[i];
-    const auto [read, isNew] = readUniforms_.try_emplace(&reflection);
-    std::vector<MetalUniformMember>& members = read->second;
-    if (isNew) ForEachReadUniform(reflection, [&](auto& member) { members.push_back(member); });
-    inputs.uniforms = members;
+    const auto [entry, isNew] = readUniforms_.try_emplace(&reflection);
+    ReadUniforms& read = entry->second;
+    if (isNew) {
+      ForEachReadUniform(reflection, [&](auto& member) { read.members.push_back(member); });
+      read.builtIn = UniformInfoOf([&](std::string_view name) { return reflection.readsMember(name); });
+    }
+    inputs.uniforms = read.members;
     if (!updater) continue;
     inputs.followsSound =
         switches_.audioReuse && (DrawDemandReasons(scene, pass, graph_.prepared[i]) & shader_input::kAudioSpectrum);
     if (switches_.layerLocalSignatures && !pass.reflectionCamera) {
-      inputs.transforms = updater->TransformInputs(pass.node, pass.materialIndex, pass.camera,
-                                                   [&](std::string_view name) { return reflection.readsMember(name); });
+      inputs.transforms = updater->TransformInputs(pass.node, pass.materialIndex, pass.camera, read.builtIn);
     }
   }
 }

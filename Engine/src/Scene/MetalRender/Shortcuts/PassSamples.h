@@ -12,6 +12,7 @@
 #include "Scene/MetalRender/Shortcuts/PassOutcome.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
 #include "Scene/RenderGraph/StaticSubgraphCache.h"
+#include "Scene/WPUniformInfo.h"
 
 namespace zadaradud {
 class SceneCamera;
@@ -45,6 +46,10 @@ class PassSamples {
     bool followsSound = false;
     std::span<const MetalUniformMember> uniforms;  // that the shader reads
   };
+  struct ReadUniforms {
+    std::vector<MetalUniformMember> members;
+    WPUniformInfo builtIn;
+  };
 
   void addPlace(Hash& hash, const Scene& scene, std::size_t pass);
   void addCamera(Hash& hash, const SceneCamera* camera);
@@ -57,7 +62,7 @@ class PassSamples {
   const MetalVideoTextures& videos_;
 
   std::vector<DrawInputs> inputs_;  // by pass
-  std::unordered_map<const MetalShaderReflection*, std::vector<MetalUniformMember>> readUniforms_;
+  std::unordered_map<const MetalShaderReflection*, ReadUniforms> readUniforms_;
   const std::byte* uniforms_ = nullptr;
   std::uint64_t sampleFrame_ = 0;
   std::vector<std::pair<const SceneCamera*, std::uint64_t>> cameraHashes_;  // of this frame

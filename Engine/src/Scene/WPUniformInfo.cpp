@@ -1,4 +1,4 @@
-#include "Scene/Uniforms/WPUniformInfo.h"
+#include "Scene/WPUniformInfo.h"
 
 #include <algorithm>
 
