@@ -25,8 +25,7 @@ struct ScriptLimits {
   std::int32_t fullReportsPerSource = 5;  // then only summaries
   double reportIntervalSeconds = 10;      // between two summaries
 
-  // Deadlines count the time for which the thread ran, so that a busy machine interrupts no script. The pace of
-  // summaries follows the steady clock. These stand in for the two.
+  // In place of the steady clock: for deadlines, and for the pace of summaries.
   std::function<std::int64_t()> nanosecondClock;
   std::function<double()> secondsClock;
 

@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 #include <pthread.h>
+#include <time.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -23,6 +24,27 @@ std::uintptr_t StackFloorOfThisThread() {
   }();
   return floor;
 }
+
+// Tells for how long this thread did not run, say because the machine is busy. To ask the system takes as long as a
+// small script does, so the count may begin a little before the call that it is for.
+class Pauses {
+ public:
+  void Begin(std::int64_t now) {
+    if (now - begin_ > 5'000'000) Restart(now);
+  }
+  void Restart(std::int64_t now) { begin_ = now, ran_ = Ran(); }
+  std::int64_t Until(std::int64_t now) const { return std::max<std::int64_t>((now - begin_) - (Ran() - ran_), 0); }
+
+ private:
+  static std::int64_t Ran() {
+    timespec ran;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &ran);
+    return ran.tv_sec * 1'000'000'000 + ran.tv_nsec;
+  }
+
+  std::int64_t begin_ = 0, ran_ = 0;
+};
+thread_local Pauses t_pauses;
 
 // 0 for what is no time, and at most days, so that it can be added to a clock.
 std::int64_t Nanoseconds(double milliseconds) {
@@ -71,8 +93,15 @@ int Watchdog::InterruptHandler(JSRuntime*, void* opaque) {
 }
 
 bool Watchdog::KeepGoing() {
-  if (deadlineNs_ != kNever && !interrupted_ && ScriptTime() >= deadlineNs_) SetInterrupted(true);
+  if (deadlineNs_ != kNever && !interrupted_ && ScriptTime() >= deadlineNs_ && !WasHeldUp()) SetInterrupted(true);
   return !interrupted_;
+}
+
+// A late call that did not have its time for itself may go on.
+bool Watchdog::WasHeldUp() const {
+  if (limits_.nanosecondClock) return false;
+  const std::int64_t now = limits_.NowNanoseconds();
+  return now - excusedNs_ - t_pauses.Until(now) < deadlineNs_;
 }
 
 void Watchdog::ApplyLimits() {
@@ -108,7 +137,9 @@ void Watchdog::Limit(double budgetMs) {
   const std::int64_t budgetNs = Nanoseconds(budgetMs);
   if (budgetNs == 0 || budgetNs >= budgetNs_) return;
   budgetNs_ = budgetNs;
-  deadlineNs_ = std::min(deadlineNs_, ScriptTime() + budgetNs);
+  const std::int64_t now = ScriptTime();
+  deadlineNs_ = std::min(deadlineNs_, now + budgetNs);
+  if (!limits_.nanosecondClock) t_pauses.Begin(now + excusedNs_);
 }
 
 Watchdog::Scope::Scope(Watchdog& watchdog, double budgetMs)
@@ -149,6 +180,7 @@ Watchdog::Loading::Loading(Watchdog& watchdog)
 Watchdog::Loading::~Loading() {
   watchdog_.excusedNs_ -= grantedNs_ - std::min(grantedNs_, watchdog_.limits_.NowNanoseconds() - startNs_);
   watchdog_.budgetNs_ = budgetNs_;
+  if (!watchdog_.limits_.nanosecondClock) t_pauses.Restart(watchdog_.limits_.NowNanoseconds());
 }
 
 }  // namespace zadaradud

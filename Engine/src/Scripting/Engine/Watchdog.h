@@ -64,6 +64,7 @@ class Watchdog {
 
   static int InterruptHandler(JSRuntime* runtime, void* watchdog);
   static void BeforeAllocating(void* watchdog, std::size_t bytes);
+  bool WasHeldUp() const;
   std::int64_t ScriptTime() const { return limits_.NowNanoseconds() - excusedNs_; }
   void Limit(double budgetMs);
   void SetInterrupted(bool interrupted);
