@@ -23,12 +23,11 @@ ClassifiedTexture ClassifyTarget(ParseContext& ctx, const std::string& name, std
   const ClassifiedTexture target{name, false, true};
   if (shader == kBehindShader && (name == kFullFrameBuffer || name == kOutputTarget))
     return {std::string(kBehindTarget), false, true};
-  if (name == kFullFrameBuffer) {
-    // Image layers name the picture below them in any case, and read it only when they blend with it.
+  if (name == kFullFrameBuffer || name == kBehindTarget) {
+    // Image layers name what lies behind them in any case, and read it only when they blend with it.
     if (shader == "genericimage2" && !blendModeCombo) return {};
-    return {std::string(kOutputTarget), false, true};
+    return name == kBehindTarget ? target : ClassifiedTexture{std::string(kOutputTarget), false, true};
   }
-  if (name == kBehindTarget) return target;
   if (name == kReflectionTarget) EnsureSceneReflectionTarget(scene, ctx.canvasWidth, ctx.canvasHeight);
   // The light whose cookie it is may not be chosen yet.
   if (name == kLightCookieAlias && scene.shadows.cookiesUsed) return target;
