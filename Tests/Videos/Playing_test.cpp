@@ -218,7 +218,7 @@ TEST_F(Clips, AWallpaperThatItsHostPausesLetsItsDecoderSleep) {
 TEST_F(Clips, FromItsPlanesItLooksTheSameAndIsNotConverted) {
   const ClipFolder upright;
   const std::string path = upright.Make("clip.mp4", TestPictures(1) + kH264 + "-colorspace bt709");
-  Json& layer = AddClip("-i " + path + " -c copy -metadata:s:v rotate=90");
+  Json& layer = AddClip(Turned(path, 90));
   layer["alpha"] = keyframes({1}, {0}, 40, 41);
   Start();
   ASSERT_TRUE(player_->draw());

@@ -151,7 +151,10 @@ class Snapshots(unittest.TestCase):
                f":flags=neighbor:out_color_matrix={matrix}:out_range={levels} {how} {path}")
         if turn:
             os.rename(path, path + ".upright")
-            ffmpeg(f"-i {path}.upright -c copy -metadata:s:v rotate={turn} {path}")
+            copy = f"-i {path}.upright -c copy"
+            # Newer versions of ffmpeg want to hear of it before the file.
+            ffmpeg(f"-display_rotation -{turn} {copy} {path}" if b"-display_rotation" in ffmpeg("-h full") else
+                   f"{copy} -metadata:s:v rotate={turn} {path}")
         width, height = size[::-1] if turn % 180 else size
         self.expected[stem] = rows_of(ffmpeg(f"-i {path} -frames:v 1 -vf scale=flags=accurate_rnd+full_chroma_int"
                                              f"{read_as} -f rawvideo -pix_fmt rgb24 -"), width)
@@ -204,8 +207,8 @@ class Snapshots(unittest.TestCase):
                  "wide": ("bt2020-10", 0)}
         for name, (transfer, peak) in clips.items():
             ffmpeg(f"-f rawvideo -pix_fmt yuv420p10le -s {16 * len(patches)}x16 -i - -c:v libx265 -preset ultrafast "
-                   f"-x265-params log-level=none:lossless=1:ctu=16{':max-cll=4000,400' * (peak == 4000)} -colorspace "
-                   f"bt2020nc -color_primaries bt2020 -color_trc {transfer} {self.wallpaper.clip(name)}.mp4", raw)
+                   f"-x265-params log-level=none:lossless=1:ctu=16{':max-cll=4000,400' * (peak == 4000)} -vf setparams="
+                   f"color_primaries=bt2020:color_trc={transfer}:colorspace=bt2020nc {self.wallpaper.clip(name)}.mp4", raw)
             self.wallpaper.show(name, 16 * len(patches), 16)
         shown = self.wallpaper.snapshot()
         for name, (transfer, peak) in clips.items():

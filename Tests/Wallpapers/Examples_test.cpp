@@ -46,7 +46,9 @@ std::string stainedGlass() {
 }
 
 std::string stillWater() {
-  const auto negative = [](const std::string& part) { return "'(' shore.png -crop " + part + " +repage -negate ')'"; };
+  const auto negative = [](const std::string& part) {
+    return "'(' shore.png -crop " + part + " +repage -channel RGB -negate +channel ')'";
+  };
   return "shore.png" + place("boat.png", 28, 16) + place(negative("100x60+110+90"), 110, 90) +
          place(negative("80x60+220+30"), 220, 30);
 }
@@ -60,7 +62,7 @@ const std::string kOtherWindow = window("sea.png", "0%,50%,100%", false);
 constexpr char kOtherChoices[] = R"({"curtain": "0 0.5 1", "daylight": 1, "flowers": false, "view": "sea"})";
 
 std::string afterglow() {
-  const std::string lamp = "'(' lamp.png -evaluate multiply 0.5 ')'";
+  const std::string lamp = "'(' lamp.png -channel RGB -evaluate multiply 0.5 +channel ')'";
   return kCanvas + place(lamp, 32, 42) + place(lamp, 192, 42) + " -compose LinearDodge" + place("spark.png", 136, 66);
 }
 

@@ -31,6 +31,13 @@ inline std::string NumberedPictures(int count) {
          "' ";
 }
 
+// Of a copy that players are to turn clockwise. Newer versions of ffmpeg want to hear of that before the file.
+inline std::string Turned(const std::string& clip, int degrees) {
+  static const bool isNew = Ffmpeg("-h full").find("-display_rotation") != std::string::npos;
+  const std::string angle = std::to_string(degrees), copy = "-i " + clip + " -c copy ";
+  return isNew ? "-display_rotation -" + angle + " " + copy : copy + "-metadata:s:v rotate=" + angle;
+}
+
 class ClipFolder : public TemporaryFolder {
  public:
   // Answers the path. The name's ending chooses the container.

@@ -75,8 +75,10 @@ class Pictures : public Backend, public ::testing::WithParamInterface<Encoded> {
 TEST_P(Pictures, AreThoseOfFfmpegInEveryPass) {
   const auto& [name, encoder, pixels, rawPixels, size] = GetParam();
   const std::string path = folder_.Make(name, TestPictures(0.4) + "-s " + size + encoder + "-pix_fmt " + pixels);
-  const std::string expected =
+  std::string expected =
       Ffmpeg("-i " + path + " -vf scale=in_range=tv:out_range=tv -f rawvideo -pix_fmt " + rawPixels + " -");
+  if (rawPixels == "gray")  // ours have neutral colours with it
+    for (std::size_t end = 64 * 64; end <= expected.size(); end += 64 * 96) expected.insert(end, 64 * 32, '\x80');
   ASSERT_TRUE(Open(path)) << error_;
   VideoTextureFrame frame = Next();
   EXPECT_TRUE(BytesOfPass(0, frame) == expected) << error_;
@@ -91,7 +93,7 @@ INSTANTIATE_TEST_SUITE_P(
                       Encoded{"hevc.mov", kHevc, "yuv420p10le", "p010le"}, Encoded{"vp9.webm", kVp9, "yuv420p", "nv12"},
                       Encoded{"vp9.mp4", kVp9, "yuv420p10le", "p010le"}, Encoded{"av1.mp4", kAv1, "yuv420p", "nv12"},
                       Encoded{"av1.webm", kAv1, "yuv420p10le", "p010le"},
-                      Encoded{"odd.webm", kVp9, "yuv420p", "nv12", "65x33"}, Encoded{"grey.mp4", kHevc, "gray", "nv12"},
+                      Encoded{"odd.webm", kVp9, "yuv420p", "nv12", "65x33"}, Encoded{"grey.mp4", kHevc, "gray", "gray"},
                       Encoded{"threads.mp4", kH264, "yuv420p", "nv12", "1024x512"}));
 
 TEST_F(Backend, SeeksToTheKeyFrameBeforeAndSkipsWhatIsLateAndUnneeded) {
@@ -202,7 +204,7 @@ TEST_F(Backend, LetsGoOfALargeClipInMemory) {
 TEST_F(Backend, TheProbeTellsTheDisplaySizeAndADurationThatNoHeaderHas) {
   const std::string plain = folder_.Make("plain.mp4", TestPictures(0.4, "64x32") + kH264);
   const std::pair<std::string, std::uint32_t> cases[] = {
-      {ReadFile(folder_.Make("turned.mp4", "-i " + plain + " -c copy -metadata:s:v rotate=90")), 32},
+      {ReadFile(folder_.Make("turned.mp4", Turned(plain, 90))), 32},
       {Ffmpeg("-i " + plain + " -c copy -live 1 -f matroska -"), 64}};
   for (const auto& [bytes, width] : cases) {
     const auto facts = ProbeVideoMetadataFromMemory(BytesOf(bytes), &error_);

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <string_view>
 #include <utility>
 
 #include "Platform/Gpu/Debug.h"
@@ -22,7 +23,10 @@ Messages& messages() {
 
 VKAPI_ATTR VkBool32 VKAPI_CALL receive(VkDebugUtilsMessageSeverityFlagBitsEXT, VkDebugUtilsMessageTypeFlagsEXT,
                                        const VkDebugUtilsMessengerCallbackDataEXT* data, void*) {
-  reportValidation(data->pMessage);
+  // Shadows are drawn by the programs of pictures, whose colours then go nowhere.
+  constexpr std::string_view kUnusedColour = "Undefined-Value-ShaderOutputNotConsumed";
+  if (!data->pMessageIdName || !std::string_view(data->pMessageIdName).starts_with(kUnusedColour))
+    reportValidation(data->pMessage);
   return VK_FALSE;
 }
 

@@ -109,7 +109,8 @@ class LocationTable {
 
 using Places = std::unordered_map<Id, LocationTable::Place>;
 
-bool fits(const Varying& varying) { return varying.location + varying.locations <= kLocations; }
+// Built-in outputs take some components as well, so the last two locations are only for what finds no other place.
+bool fits(const Varying& varying) { return varying.location + varying.locations <= kLocations - 2; }
 
 // What goes to the next stage or comes from the last one, by location.
 std::vector<Varying> varyings_of(const Module& module, request::StageKind stage) {

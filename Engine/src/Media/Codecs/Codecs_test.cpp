@@ -37,10 +37,10 @@ TEST(ParameterSets, TellTheRangeWhateverStandsBeforeIt) {
 }
 
 TEST(Av1SequenceColour, IsWhatTheEncoderWasTold) {
-  const VideoStreamInfo info = InfoOf(ClipFolder().Make(
-      "clip.mp4", TestPictures(0.1) + kAv1 +
-                      "-pix_fmt yuv420p10le -color_range pc -color_primaries bt2020 -color_trc smpte2084 "
-                      "-colorspace bt2020nc"));
+  const VideoStreamInfo info =
+      InfoOf(ClipFolder().Make("clip.mp4", TestPictures(0.1) + kAv1 +
+                                               "-pix_fmt yuv420p10le -color_range pc -colorspace bt2020nc "
+                                               "-vf setparams=color_primaries=bt2020:color_trc=smpte2084"));
   const Bytes units = Bytes(info.config).subspan(4);
   Av1SequenceColour colour;
   EXPECT_FALSE(ReadAv1SequenceColour(units.first(units.size() - 1), &colour));
