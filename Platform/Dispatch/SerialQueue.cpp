@@ -9,13 +9,13 @@ namespace dispatch {
 SerialQueue::SerialQueue(std::string name, Priority priority)
     : name_(std::move(name)), priority_(priority), thread_([this] { run(); }) {}
 
-SerialQueue::~SerialQueue() {
+void SerialQueue::stop() {
   {
     std::lock_guard lock(mutex_);
     stopping_ = true;
   }
   changed_.notify_one();
-  thread_.join();
+  if (thread_.joinable()) thread_.join();
 }
 
 void SerialQueue::postAfter(std::chrono::nanoseconds delay, Task task) {

@@ -19,14 +19,17 @@ class SerialQueue {
   using Task = std::function<void()>;
 
   explicit SerialQueue(std::string name, Priority priority = Priority::Normal);
-  // Runs what is due, drops what is not, and waits for the thread. Not from one of its own tasks.
-  ~SerialQueue();
+  ~SerialQueue() { stop(); }
   SerialQueue(const SerialQueue&) = delete;
   SerialQueue& operator=(const SerialQueue&) = delete;
 
   // Any thread. Tasks that fall due together run in the order in which they were posted.
   void post(Task task) { postAfter(std::chrono::nanoseconds(0), std::move(task)); }
   void postAfter(std::chrono::nanoseconds delay, Task task);
+
+  // Runs what is due, drops what is not, and waits for the thread. What is posted later never runs. Not from one of its
+  // own tasks.
+  void stop();
 
   // Waits until everything posted so far without a delay has run. Not from one of its own tasks.
   void drain();

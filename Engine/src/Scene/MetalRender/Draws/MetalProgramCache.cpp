@@ -72,7 +72,11 @@ std::uint64_t VertexLayoutId(const gpu::VertexDesc& vertices) {
 }
 
 MetalProgramCache& MetalProgramCache::shared() {
-  static MetalProgramCache cache(std::make_unique<PipelineArchives>(shader::TranslatorShaderCacheIdentity()));
+  // Its pipelines are never destroyed: when the process ends, parts of the driver may go before them.
+  static auto& cache =
+      *new MetalProgramCache(std::make_unique<PipelineArchives>(shader::TranslatorShaderCacheIdentity()));
+  static const std::unique_ptr<PipelineArchives, void (*)(PipelineArchives*)> stopped(
+      cache.archives_.get(), [](PipelineArchives* archives) { archives->stop(); });
   return cache;
 }
 

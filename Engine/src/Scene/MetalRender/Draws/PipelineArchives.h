@@ -32,6 +32,9 @@ class PipelineArchives {
   // Adds a pipeline to the file of an archive that was opened. `id` is the same for equal pipelines.
   void collect(const gpu::Device& device, const std::string& folder, std::uint64_t id, gpu::RenderPipelineDesc desc);
 
+  // Waits for the work in hand. Nothing is collected or written any more.
+  void stop() { queue_.stop(); }
+
   bool anyLoaded();
   std::uint64_t pipelinesQueued() const { return queued_; }
   std::uint64_t filesPublished() const { return published_; }
