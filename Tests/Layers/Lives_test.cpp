@@ -74,7 +74,7 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
     return allocatedMegabytes();
   };
   // Now and then the driver takes or returns memory, as the pace of its threads has it. What a layer leaves behind
-  // shows in every step.
+  // shows in every step. So does the cache of descriptor sets until it is full, with some 100 bytes a layer.
   std::array<double, 9> steps;
   double before = afterAThousand();
   for (double& step : steps) {
@@ -82,7 +82,7 @@ TEST(Layers, TenThousandComeAndGoWithoutFillingTheMemory) {
     step = now - std::exchange(before, now);
   }
   std::ranges::sort(steps);
-  EXPECT_LT(9 * steps[4], 1) << ::testing::PrintToString(steps);
+  EXPECT_LT(9 * steps[4], 3) << ::testing::PrintToString(steps);
   EXPECT_THAT(stage.runtime().scripts->scriptErrors(), IsEmpty());
 }
 
