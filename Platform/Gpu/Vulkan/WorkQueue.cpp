@@ -1,7 +1,9 @@
 #include "Platform/Gpu/Vulkan/WorkQueue.h"
 
+#include <bit>
 #include <chrono>
 #include <condition_variable>
+#include <cstdlib>
 #include <deque>
 
 #include "Platform/Dispatch/Threads.h"
@@ -13,15 +15,15 @@ namespace {
 
 constexpr size_t kMostSpareRecorders = 6;
 
-// Completion threads may be the last owners of a device. The program waits for them before the driver's library goes.
+// Completion threads work for the program, and may be the last owners of a device. When the program ends, it waits for
+// them before parts of the driver go.
 class Farewells {
  public:
-  ~Farewells() {
-    {
-      std::unique_lock lock(mutex_);
-      changed_.wait_for(lock, kLongest, [&] { return owners_ == 0; });
-    }
-    replace({});
+  ~Farewells() { replace({}); }
+
+  void wait() {
+    std::unique_lock lock(mutex_);
+    changed_.wait_for(lock, kLongest, [&] { return owners_ == 0; });
   }
 
   // A completion thread that took its own device down.
@@ -40,11 +42,7 @@ class Farewells {
     }
   };
   using Stay = std::unique_ptr<Farewells, Leave>;
-  Stay stay() {
-    const std::lock_guard lock(mutex_);
-    ++owners_;
-    return Stay(this);
-  }
+  Stay stay();
 
  private:
   static constexpr std::chrono::seconds kLongest{5};  // a device that hangs does not keep the program
@@ -52,6 +50,7 @@ class Farewells {
   std::mutex mutex_;
   std::condition_variable changed_;
   int owners_ = 0;
+  uint64_t stays_ = 0;
   std::thread last_;
 };
 Farewells& farewells() {
@@ -59,12 +58,21 @@ Farewells& farewells() {
   return one;
 }
 
+// What a driver makes on its way goes before what was there earlier. So the end is told again, now and then, to wait
+// first.
+Farewells::Stay Farewells::stay() {
+  const std::lock_guard lock(mutex_);
+  if (std::has_single_bit(++stays_)) std::atexit([] { farewells().wait(); });
+  ++owners_;
+  return Stay(this);
+}
+
 struct Result {
-  Farewells::Stay stay;  // while the handlers of a buffer are called; ends after all others
+  Farewells::Stay stay;  // ends after all others
   uint64_t value = 0;    // what the timeline reaches when it is there; 0: refused by the driver
   std::unique_ptr<Recorder> preparations, recorder;
   Ref<VulkanCommandBuffer> buffer;
-  Ref<VulkanDevice> device;  // with `stay`: the handlers may let go of the last other reference
+  Ref<VulkanDevice> device;  // while the handlers of a buffer are called: they may let go of the last other reference
 };
 
 }  // namespace
@@ -167,7 +175,10 @@ bool WorkQueue::startPreparations() {
 }
 
 uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanCommandBuffer> buffer) {
-  Result result{.preparations = std::move(preparations_), .recorder = std::move(recorder), .buffer = std::move(buffer)};
+  Result result{.stay = farewells().stay(),
+                .preparations = std::move(preparations_),
+                .recorder = std::move(recorder),
+                .buffer = std::move(buffer)};
   preparedBytes_ = 0;
 
   VkCommandBufferSubmitInfo commands[2];
@@ -218,8 +229,7 @@ bool WorkQueue::collectResult(Results& results) {
   }
   const bool done = result.value && await(result.value);
   if (result.buffer) {
-    // Not earlier: whoever lets go of the device before its work is done waits for that, and so does a program's end.
-    result.stay = farewells().stay();
+    // Not earlier: whoever lets go of the device before its work is done waits for that.
     result.device = device_.weak_from_this().lock();
     result.buffer->callHandlers(done ? Status::Completed : Status::Error);
   }
