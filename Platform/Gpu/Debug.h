@@ -11,6 +11,9 @@ void validate();
 // What the checks complained about since the last call, hints on speed aside. Any thread.
 std::vector<std::string> takeValidationMessages();
 
+// Until no device works for the program any more, or a device hangs.
+void awaitAllWork();
+
 // Paints contents that nobody may rely on in magenta: whatever shows it was loaded or stored by mistake.
 void paintDontCare(bool on);
 

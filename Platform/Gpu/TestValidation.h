@@ -10,6 +10,8 @@ namespace gpu {
 class ValidationListener : public testing::EmptyTestEventListener {
   void OnTestEnd(const testing::TestInfo&) override { report(); }
   void OnTestSuiteEnd(const testing::TestSuite&) override { report(); }
+  // Newer layers take some of their own things away as soon as main() is over.
+  void OnTestProgramEnd(const testing::UnitTest&) override { awaitAllWork(); }
   static void report() {
     for (const std::string& message : takeValidationMessages()) ADD_FAILURE() << message;
   }

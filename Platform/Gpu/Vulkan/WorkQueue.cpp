@@ -1,12 +1,11 @@
 #include "Platform/Gpu/Vulkan/WorkQueue.h"
 
-#include <bit>
 #include <chrono>
 #include <condition_variable>
-#include <cstdlib>
 #include <deque>
 
 #include "Platform/Dispatch/Threads.h"
+#include "Platform/Gpu/Debug.h"
 #include "Platform/Gpu/Vulkan/VulkanCommandBuffer.h"
 #include "Platform/Gpu/Vulkan/VulkanDevice.h"
 
@@ -15,11 +14,13 @@ namespace {
 
 constexpr size_t kMostSpareRecorders = 6;
 
-// Completion threads work for the program, and may be the last owners of a device. When the program ends, it waits for
-// them before parts of the driver go.
+// Completion threads may be the last owners of a device. The program waits for them before the driver's library goes.
 class Farewells {
  public:
-  ~Farewells() { replace({}); }
+  ~Farewells() {
+    wait();
+    replace({});
+  }
 
   void wait() {
     std::unique_lock lock(mutex_);
@@ -42,7 +43,11 @@ class Farewells {
     }
   };
   using Stay = std::unique_ptr<Farewells, Leave>;
-  Stay stay();
+  Stay stay() {
+    const std::lock_guard lock(mutex_);
+    ++owners_;
+    return Stay(this);
+  }
 
  private:
   static constexpr std::chrono::seconds kLongest{5};  // a device that hangs does not keep the program
@@ -50,21 +55,11 @@ class Farewells {
   std::mutex mutex_;
   std::condition_variable changed_;
   int owners_ = 0;
-  uint64_t stays_ = 0;
   std::thread last_;
 };
 Farewells& farewells() {
   static Farewells one;
   return one;
-}
-
-// What a driver makes on its way goes before what was there earlier. So the end is told again, now and then, to wait
-// first.
-Farewells::Stay Farewells::stay() {
-  const std::lock_guard lock(mutex_);
-  if (std::has_single_bit(++stays_)) std::atexit([] { farewells().wait(); });
-  ++owners_;
-  return Stay(this);
 }
 
 struct Result {
@@ -84,6 +79,8 @@ struct WorkQueue::Results {
   uint64_t handedIn = 0, collected = 0;  // how many results so far
   bool over = false;
 };
+
+void awaitAllWork() { farewells().wait(); }
 
 WorkQueue::WorkQueue(VulkanDevice& device) : device_(device), results_(std::make_shared<Results>()) {
   const VkSemaphoreTypeCreateInfo type{.sType = VK_STRUCTURE_TYPE_SEMAPHORE_TYPE_CREATE_INFO,
