@@ -78,8 +78,8 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
 void RegisterCursorHitMask(ParseContext& ctx, const ImageLayer& layer);
 
 // The picture of a layer that isn't as large as the screen: its size in pixels, and how much of the layer's plane it
-// shows. One that is hardly there gets as many pixels as the scene, since it is often scaled up; one without a size shows
-// as much, for the sake of what it holds.
+// shows. One that is hardly there gets as many pixels as the scene, since it is often scaled up; one without a size
+// shows as much, for the sake of what it holds.
 Vector2i LayerPixelSize(const ParseContext& ctx, const Vector2f& size);
 Vector2f LayerPictureArea(const ParseContext& ctx, const Vector2f& size);
 
