@@ -1,5 +1,6 @@
 // What the tests and measurements of the GPU layer draw with.
 #pragma once
+#include <cstdint>
 #include <cstring>
 #include <stdexcept>
 
