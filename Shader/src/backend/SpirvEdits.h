@@ -33,9 +33,10 @@ std::uint32_t descriptor_set(request::StageKind stage);
 // Moves each of the variables to its binding in the stage's set.
 Words move_bindings(Words words, request::StageKind stage, std::span<const GpuBinding> bindings);
 
-// A GPU has 32 locations of four components between the stages. Varyings beyond them move into components that others
-// leave free. Both stages of a program come to the same places without knowing of each other, because the vertex stage
-// lists what the fragment stage reads first. Nothing when a varying finds no place.
+// A GPU has 32 locations of four components between the stages, and built-in outputs take some of them. Varyings in the
+// last two and beyond move into components that others leave free. Both stages of a program come to the same places
+// without knowing of each other, because the vertex stage lists what the fragment stage reads first. Nothing when a
+// varying finds no place.
 std::optional<Words> pack_varyings(const Words& words, request::StageKind stage);
 
 }  // namespace xlat::spirv
