@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdlib>
 #include <stdexcept>
@@ -68,10 +70,20 @@ SIDE_BY_SIDE("graph-rebuild") {
 
   const auto layer = gpu::makeLayer(nullptr, 3840, 2160, 1);
   metal::MetalRender renderer;
+  // The middle of several, since one alone mostly shows what the other program left in the caches. In each pause the
+  // driver clears what came new.
   const auto rebuild = [&] {
-    renderer.clearLastRenderGraphForRebuild();
-    const auto graph = sceneToRenderGraph(*scene);
-    if (!graph || !renderer.compileRenderGraph(*scene, *graph)) throw std::runtime_error(renderer.lastError());
+    std::array<double, 21> seconds{};
+    for (double& each : seconds) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(60));
+      const auto start = std::chrono::steady_clock::now();
+      renderer.clearLastRenderGraphForRebuild();
+      const auto graph = sceneToRenderGraph(*scene);
+      if (!graph || !renderer.compileRenderGraph(*scene, *graph)) throw std::runtime_error(renderer.lastError());
+      each = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    }
+    std::ranges::nth_element(seconds, seconds.begin() + 10);
+    return seconds[10];
   };
   if (!renderer.init({.layer = layer.get(), .width = 3840, .height = 2160}))
     throw std::runtime_error(renderer.lastError());

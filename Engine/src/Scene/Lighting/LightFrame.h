@@ -15,7 +15,9 @@ inline Vector3d WorldColumn(const SceneLight& light, int column) {
 }
 
 inline Matrix4d DrawnPlaceOf(const SceneLight& light) {
-  return linalg::Translation(light.aside) * light.node->WorldTrans();
+  Matrix4d place = light.node->WorldTrans();
+  for (int i = 0; i < 3; ++i) place(i, 3) += light.aside[i];
+  return place;
 }
 
 // The axes are as long as the node is scaled.
