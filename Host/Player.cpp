@@ -100,6 +100,12 @@ bool Player::pictureFinished() const {
   return (tev_scene_zadaradud_demand_reasons(scene_.get()) & TEV_PICTURE_UNFINISHED) == 0;
 }
 
+std::uint64_t Player::picturesShown() const {
+  tev_surface_health health{};
+  tev_scene_zadaradud_surface_health(scene_.get(), &health);
+  return health.framesPresented;
+}
+
 std::string Player::failure() const {
   if (std::string reason = engineLog.loadFailure(); !reason.empty()) return reason;
   const int stage = tev_scene_zadaradud_backend_failure(scene_.get());

@@ -33,6 +33,7 @@ class Player {
   bool settled() const;
   // The picture lacks nothing: layers may show others that are drawn after them, which takes a few frames.
   bool pictureFinished() const;
+  std::uint64_t picturesShown() const;
   // Why the wallpaper cannot be shown; empty while all is well.
   std::string failure() const;
 

@@ -10,6 +10,7 @@
 #include "Platform/Dispatch/MainQueue.h"
 #include "Platform/Gpu/Window.h"
 #include "Player.h"
+#include "WindowView.h"
 
 namespace host {
 namespace {
@@ -17,14 +18,22 @@ namespace {
 constexpr Size kUsualSize{1280, 720};
 // Milliseconds between two looks at whether the wallpaper has failed: at the start, and while all runs by itself.
 constexpr int kShortNap = 20, kLongNap = 1000;
+// Pictures a second of a window that nobody sees; with fewer, the wallpaper's own time would slow down.
+constexpr std::uint32_t kUnseenRate = 4;
 
-// Without this, SDL looks for a display that nobody named, and complains on standard error that there is none.
-bool DisplayIsNamed() {
-  const auto named = [](const char* variable) {
-    const char* name = std::getenv(variable);
-    return name && *name;
-  };
-  return named("DISPLAY") || named("WAYLAND_DISPLAY");
+bool Named(const char* variable) {
+  const char* name = std::getenv(variable);
+  return name && *name;
+}
+
+// SDL is made for games: they keep the screen awake, want the desktop's effects out of their way, and take the click
+// that gives a window the focus for no more than that.
+void BehaveAsOneProgramOfMany() {
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  // Behind the X server a scaled desktop enlarges small pictures. Unnamed, no Wayland desktop is meant.
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, Named("WAYLAND_DISPLAY") ? "wayland,x11" : "x11");
 }
 
 Size DrawableSize(SDL_Window* window) {
@@ -76,14 +85,14 @@ bool Handle(const SDL_Event& event, SDL_Window* window, const Player& player) {
 }  // namespace
 
 std::unique_ptr<Window> Window::open(const Options& options) {
-  if (!DisplayIsNamed()) return nullptr;
+  // SDL would look for a display that nobody named, and complain on standard error that there is none.
+  if (!Named("DISPLAY") && !Named("WAYLAND_DISPLAY")) return nullptr;
   const Size size = options.size.value_or(kUsualSize);
-  // A wallpaper's window seldom has the focus, and the click that gives it is meant for the wallpaper too.
-  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  BehaveAsOneProgramOfMany();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
-  SDL_Window* window =
-      SDL_CreateWindow("Zorvane", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(size.width),
-                       static_cast<int>(size.height), SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE);
+  SDL_Window* window = SDL_CreateWindow("Zorvane", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                        static_cast<int>(size.width), static_cast<int>(size.height),
+                                        SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return nullptr;
@@ -126,7 +135,8 @@ bool Window::play(const std::string& source, const Options& options, std::string
   Player player;
   if (!player.play(source, options, layer, display.id, error)) return false;
 
-  for (;;) {
+  WindowView view(window_);
+  for (bool seen = true;;) {
     SDL_Event event;
     const int nap = player.settled() ? kLongNap : kShortNap;
     for (bool arrived = SDL_WaitEventTimeout(&event, nap) != 0; arrived; arrived = SDL_PollEvent(&event)) {
@@ -139,6 +149,10 @@ bool Window::play(const std::string& source, const Options& options, std::string
     }
     // While somebody drags an edge there are many sizes, of which the last one counts.
     if (const Size now = DrawableSize(window_); now != size) player.resize(layer, size = now, listenForEnd);
+    if (const bool now = view.seen(player.picturesShown()); now != seen) {
+      seen = now;
+      tev_scene_zadaradud_set_target_fps(player.scene(), seen ? options.fps : std::min(options.fps, kUnseenRate));
+    }
     dispatch::mainQueue().pump();
     if (!(error = player.failure()).empty()) return false;
   }

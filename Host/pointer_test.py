@@ -13,7 +13,7 @@ from stagehand import PATIENCE
 
 program, examples = map(os.path.abspath, sys.argv[1:])
 SCREEN = (640, 480)
-WHITE, RED, BLACK = (255, 255, 255), (255, 0, 0), (0, 0, 0)
+WHITE, RED, GREEN, BLACK = (255, 255, 255), (255, 0, 0), (0, 255, 0), (0, 0, 0)
 
 
 def run(*words):
@@ -71,8 +71,16 @@ export function cursorDown(event) { grip = thisLayer.origin.subtract(event.world
 export function cursorUp() { grip = null; thisLayer.color = new Vec3(1); }
 export function update(value) { return grip ? input.cursorWorldPosition.add(grip) : value; }
 """
+# Lights up after a second in which each frame took as long as in a window that nobody sees.
+DOZER = """
+let slow = 0;
+export function update() {
+  slow = engine.frametime > 0.2 ? slow + 1 : 0;
+  if (slow > 3) thisLayer.color = new Vec3(0, 1, 0);
+}
+"""
 RING = "export function cursorClick() { thisLayer.color = new Vec3(1, 0, 0); }"
-HOLE, RIM = (130, 110), (130, 138)
+HOLE, RIM, DOZING = (130, 110), (130, 138), (270, 30)
 
 
 def lamp_place(name):
@@ -91,7 +99,8 @@ def write_panel(folder):
     objects = [area(name, lamp_place(name), 16, color="0 0 0") for name in LAMPS] + [
         area("button", HOLE, 90, color="0 0 1", visible={"value": True, "script": BUTTON}),
         area("ring", HOLE, 72, image="models/ring.json", disablepropagation=True, visible={"value": True, "script": RING}),
-        area("dragged", (0, 0), 16, origin={"value": "210 150 0", "script": DRAGGED})]
+        area("dragged", (0, 0), 16, origin={"value": "210 150 0", "script": DRAGGED}),
+        area("dozer", DOZING, 16, color="0 0 0", visible={"value": True, "script": DOZER})]
     write("project.json", {"type": "scene", "file": "scene.json", "general": {"properties": {}}})
     write("scene.json", {"camera": {"center": "0 0 -1", "eye": "0 0 0", "up": "0 1 0"},
                          "general": {"orthogonalprojection": {"width": 320, "height": 180}, "bloom": False},
@@ -132,6 +141,19 @@ def drag(window):
     window.expect("it is let go", lambda at: at(200, 80) == WHITE)
 
 
+def hide(window):
+    own = run("xdotool", "search", "--name", "Zorvane").split()[-1]
+
+    def has_dozed(at):
+        run("xdotool", "windowunmap", int(own))
+        time.sleep(3)
+        run("xdotool", "windowmap", "--sync", int(own))
+        window.expect("it is back", lambda at: at(*RIM) in (WHITE, RED))
+        return at(*DOZING) == GREEN
+
+    window.expect("it hardly draws while nobody sees it", has_dozed)
+
+
 def launch_a_lantern(window):
     def burns(at, x, y):
         red, _, blue = at(x, y + 50)
@@ -158,7 +180,7 @@ with contextlib.ExitStack() as cleanup:
                       XDG_STATE_HOME=f"{folder}/state")
 
     write_panel(f"{folder}/panel")
-    for size, steps in ((320, 180), (press_the_button, drag)), ((360, 360), (drag,)):
+    for size, steps in ((320, 180), (press_the_button, drag, hide)), ((360, 360), (drag,)):
         with contextlib.closing(Window(f"{folder}/panel", (320, 180), size)) as window:
             window.expect("the panel is there", lambda at: at(*RIM) == WHITE)
             for step in steps:

@@ -11,6 +11,7 @@ pkg_check_modules(fontconfig REQUIRED IMPORTED_TARGET GLOBAL fontconfig)
 pkg_check_modules(lz4 REQUIRED IMPORTED_TARGET GLOBAL liblz4)
 pkg_check_modules(libav REQUIRED IMPORTED_TARGET GLOBAL libavformat libavcodec libswscale libswresample libavutil)
 pkg_check_modules(sdl2 REQUIRED IMPORTED_TARGET GLOBAL sdl2)
+pkg_check_modules(wayland REQUIRED IMPORTED_TARGET GLOBAL wayland-client)
 pkg_check_modules(png REQUIRED IMPORTED_TARGET GLOBAL libpng)
 
 find_package(nlohmann_json REQUIRED)

@@ -93,8 +93,8 @@ double processorSecondsInWindow(const Large& wallpaper, const std::string& progr
   const std::string times = wallpaper.path() + "/times";
   const auto playFor = [&](int seconds) {
     const std::string command = wallpaper.folders() +
-                                "TIMEFORMAT='%U %S' xvfb-run -a -s '-screen 0 1920x1080x24' bash -c '{ time timeout "
-                                "-s INT " +
+                                "WAYLAND_DISPLAY= TIMEFORMAT='%U %S' xvfb-run -a -s '-screen 0 1920x1080x24' bash "
+                                "-c '{ time timeout -s INT " +
                                 std::to_string(seconds) + " " + program + " >/dev/null 2>&1; } 2>" + times +
                                 "; [ $? = 124 ]'";
     double user = 0, system = 0;
