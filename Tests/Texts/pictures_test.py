@@ -216,6 +216,15 @@ class Texts(unittest.TestCase):
         glyphs = shown.ink(shadowed)
         self.assert_alike(shown.ink(shadowed, channel=1), glyphs | {(x + 20, y + 12) for x, y in glyphs}, 0.9)
 
+    def test_no_letter_is_covered_by_the_style_of_another(self):
+        style = {"msdf": True}, {"outline": True, "outlinethickness": 8}, {"dropshadow": True, "dropshadowoffset": "-8 0"}
+        words = [(200 + 400 * column, 50 + 100 * row, {"text": word, **style[column]})
+                 for row, word in enumerate(("Good morning", "السلام", "a😀b😀")) for column in range(3)]
+        shown = self.snapshot((1200, 300), words)
+        plain, outlined, shadowed = ({(x - 400 * i, y) for x, y in shown.ink((400 * i, 0, 400 * i + 400, 300))} for i in range(3))
+        for styled in outlined, shadowed:
+            self.assertLess(len(styled ^ plain), len(plain) / 50)
+
     def test_installed_fonts(self):
         keys = ["arial", "calibri", "cambria", "comicsans", "consolas", "sansserif", "segoe", "verdana"]
         texts = [{"text": "O", "font": "systemfont_" + key} for key in keys]

@@ -1,6 +1,7 @@
 // The glyphs of a text. The atlas holds their coverage, or with MSDF their distance fields, from which outline, blur and
-// shadow are drawn too. With COLORFONT they have colours of their own. Engine/src/Scene/Text/Emission/GlyphPaint.cpp
-// does the same for particles.
+// shadow are drawn too, each in quads of its own. With COLORFONT they have colours of their own.
+// Engine/src/Scene/Text/Emission/GlyphPaint.cpp does the same for particles.
+// [COMBO] {"combo":"GLYPHPARTS","default":1}
 uniform sampler2D g_Texture0; // {"hidden":true}
 uniform vec4 g_Color4;
 
@@ -17,6 +18,9 @@ uniform vec4 g_RenderVar0; // distance range, outline width, blur width, shadow 
 uniform vec4 g_RenderVar1; // outline colour, shadow offset x
 uniform vec4 g_RenderVar2; // shadow colour, shadow offset y
 uniform vec4 g_RenderVar3; // shadow opacity
+uniform float g_AddsLight; // 1 where the text is added to what lies behind it, and hides nothing
+
+varying float v_Part; // 0 the letter itself, 1 its outline, 2 its shadow
 
 // Above 0 inside the ink, in pixels of the field.
 float inside(vec2 at) {
@@ -50,26 +54,32 @@ float covered(float depth, float magnified) {
 void main() {
 	float depth = inside(v_TexCoord);
 	float magnified = magnification();
-#if COLORFONT
-	vec3 color = texSample2D(g_Texture1, v_TexCoord).rgb;
-#else
-	vec3 color = g_Color4.rgb;
-#endif
-
-	float outline = 0.0;
+	float letter = covered(depth, magnified);
+	float whole = letter;
 #if OUTLINE_ENABLED
-	outline = g_RenderVar0.y;
-	color = mix(g_RenderVar1.rgb, color, covered(depth, magnified));
+	whole = covered(depth + g_RenderVar0.y, magnified);
+	letter *= whole;
 #endif
-	float alpha = g_Color4.a * covered(depth + outline, magnified);
+#if COLORFONT
+	vec4 color = vec4(texSample2D(g_Texture1, v_TexCoord).rgb, g_Color4.a * letter);
+#else
+	vec4 color = vec4(g_Color4.rgb, g_Color4.a * letter);
+#endif
 
-#if DROP_SHADOW_ENABLED
-	float shadowDepth = inside(v_TexCoord - vec2(g_RenderVar1.w, g_RenderVar2.w) / g_Texture0Resolution.xy);
-	float shadow = g_Color4.a * saturate(g_RenderVar3.x * softEdge(shadowDepth + outline, g_RenderVar0.w)) * (1.0 - alpha);
-	color = (color * alpha + g_RenderVar2.rgb * shadow) / max(alpha + shadow, 0.000001);
-	alpha += shadow;
+	// What is drawn over these two hides its share of them.
+#if OUTLINE_ENABLED
+	if (v_Part > 0.5) {
+		float seen = g_AddsLight > 0.5 ? 1.0 : 1.0 - color.a;
+		color = vec4(g_RenderVar1.rgb, g_Color4.a * (whole - letter) / max(seen, 0.000001));
+	}
 #endif
-	gl_FragColor = vec4(color, alpha);
+#if DROP_SHADOW_ENABLED
+	if (v_Part > 1.5) {
+		float shadow = saturate(g_RenderVar3.x * softEdge(depth + g_RenderVar0.y, g_RenderVar0.w));
+		color = vec4(g_RenderVar2.rgb, g_Color4.a * shadow);
+	}
+#endif
+	gl_FragColor = color;
 }
 
 #else

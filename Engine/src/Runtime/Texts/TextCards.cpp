@@ -63,8 +63,7 @@ void TextCards::PublishTextGlyphs(const TextLayer& layer, const TextGlyphBuild& 
   CommitTextMaterials(name, build.distanceField);
   if (!node || !node->mesh) return;
   SceneMesh& mesh = *node->mesh;
-  WriteTextGlyphSubmesh(mesh, kGlyphSlot, build.glyphs);
-  WriteTextGlyphSubmesh(mesh, kColorGlyphSlot, build.colorGlyphs);
+  WriteTextGlyphs(mesh, build);
   SetTextAtlasResolutions(TextMaterialAt(mesh, kGlyphSlot), TextMaterialAt(mesh, kColorGlyphSlot), build);
   WriteTextStyleUniforms(layer, node);
 }

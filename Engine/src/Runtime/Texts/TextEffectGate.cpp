@@ -32,7 +32,9 @@ void ApplyTextDrawMode(const TextEffectGate& gate, bool composite) {
                                                                               : nullptr;
   for (const std::shared_ptr<SceneMaterial>& material : gate.glyphMaterials) {
     if (!material) continue;
-    material->blendMode = gate.additiveGlyphs && !composite ? BlendMode::Additive : BlendMode::Translucent;
+    const bool adds = gate.additiveGlyphs && !composite;
+    material->blendMode = adds ? BlendMode::Additive : BlendMode::Translucent;
+    material->constants["g_AddsLight"] = adds ? 1.0f : 0.0f;
   }
 }
 

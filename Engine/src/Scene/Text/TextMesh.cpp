@@ -4,6 +4,8 @@
 #include <array>
 #include <bit>
 #include <cstdint>
+#include <initializer_list>
+#include <span>
 
 #include "Scene/SceneMesh.h"
 
@@ -13,11 +15,18 @@ namespace {
 constexpr std::size_t kFewestQuads = 64, kFloatsPerQuad = 4 * kFloatsPerTextVertex;
 constexpr std::array<std::uint16_t, 6> kTriangles{0, 1, 2, 2, 1, 3};
 
+struct GlyphBatch {
+  std::span<const TextGlyphQuad> quads;
+  GlyphPart part;
+};
+
 SceneMesh::Submesh MakeSubmesh(std::size_t quads, std::size_t slot, SceneIndexArray indices) {
   SceneMesh::Submesh submesh;
   submesh.materialIndex = static_cast<std::int32_t>(slot);
-  submesh.AddVertexArray(SceneVertexArray(
-      {{"a_Position", VertexType::Float3, true}, {"a_TexCoord", VertexType::Float2, true}}, 4 * quads));
+  submesh.AddVertexArray(SceneVertexArray({{"a_Position", VertexType::Float3, true},
+                                           {"a_TexCoord", VertexType::Float2},
+                                           {"a_GlyphPart", VertexType::Float2}},
+                                          4 * quads));
   submesh.AddIndexArray(std::move(indices));
   return submesh;
 }
@@ -27,51 +36,63 @@ SceneMesh::Submesh MakeGlyphSubmesh(std::size_t quads, std::size_t slot) {
   return MakeSubmesh(capacity, slot, SceneIndexArray(capacity, SceneIndexWidth::Bits32));
 }
 
-void WriteCorner(float* vertex, float x, float y, float s, float t) {
-  vertex[0] = x;
-  vertex[1] = y;
-  vertex[4] = s;
-  vertex[5] = t;
+void WriteQuads(const GlyphBatch& batch, float*& corner) {
+  for (const TextGlyphQuad& q : batch.quads) {
+    const float atlasWidth = q.s1 > q.s0 ? (q.x1 - q.x0) / (q.s1 - q.s0) : 0;
+    const auto write = [&](float x, float y, float s, float t) {
+      const float vertex[] = {x, y, 0, 0, s, t, static_cast<float>(batch.part), atlasWidth};
+      corner = std::ranges::copy(vertex, corner).out;
+    };
+    write(q.x0, q.y0, q.s0, q.t1);
+    write(q.x0, q.y1, q.s0, q.t0);
+    write(q.x1, q.y0, q.s1, q.t1);
+    write(q.x1, q.y1, q.s1, q.t0);
+  }
 }
 
-void FillGlyphs(SceneMesh::Submesh& submesh, std::span<const TextGlyphQuad> quads) {
+void WriteTextGlyphSubmesh(SceneMesh& mesh, std::size_t slot, std::initializer_list<GlyphBatch> batches) {
+  if (slot >= mesh.submeshes->size()) return;
+  std::size_t quads = 0;
+  for (const GlyphBatch& batch : batches) quads += batch.quads.size();
+  SceneMesh::Submesh& submesh = (*mesh.submeshes)[slot];
+  if (submesh.vertexArrays.front().Capacity() < quads * kFloatsPerQuad) submesh = MakeGlyphSubmesh(quads, slot);
+
   SceneVertexArray& vertices = submesh.vertexArrays.front();
-  float* corners = vertices.Storage().data();
-  for (const TextGlyphQuad& q : quads) {
-    WriteCorner(corners, q.x0, q.y0, q.s0, q.t1);
-    WriteCorner(corners + kFloatsPerTextVertex, q.x0, q.y1, q.s0, q.t0);
-    WriteCorner(corners + 2 * kFloatsPerTextVertex, q.x1, q.y0, q.s1, q.t1);
-    WriteCorner(corners + 3 * kFloatsPerTextVertex, q.x1, q.y1, q.s1, q.t0);
-    corners += kFloatsPerQuad;
-  }
-  vertices.SetUsed(quads.size() * kFloatsPerQuad);
+  float* corner = vertices.Storage().data();
+  for (const GlyphBatch& batch : batches) WriteQuads(batch, corner);
+  vertices.SetUsed(quads * kFloatsPerQuad);
 
   // A quad's indices depend on nothing but its number, so those that were written once stay.
   SceneIndexArray& indices = submesh.indexArrays.front();
-  const std::size_t known = indices.Size(), needed = quads.size() * kTriangles.size();
+  const std::size_t known = indices.Size(), needed = quads * kTriangles.size();
   std::uint32_t* const words = indices.Storage().data();
   for (std::size_t i = known; i < needed; ++i) words[i] = static_cast<std::uint32_t>(i / 6 * 4 + kTriangles[i % 6]);
   indices.SetUsed(needed, needed > known);
 }
 
+bool DrawsParts(const SceneMaterial* material) {
+  return material && std::ranges::binary_search(material->defines, "GLYPHPARTS");
+}
+
 }  // namespace
 
-std::shared_ptr<SceneMesh> MakeTextLayerMesh(const TextLayerRenderBounds& card, const TextGlyphBuild& build) {
+std::shared_ptr<SceneMesh> MakeTextLayerMesh(const TextLayerRenderBounds& card) {
   auto mesh = std::make_shared<SceneMesh>(MeshUpdate::Growing);
   mesh->submeshes->push_back(MakeSubmesh(1, kTextCardSlot, SceneIndexArray(kTriangles)));
-  mesh->submeshes->resize(kColorGlyphSlot + 1);
+  for (const std::size_t slot : {kGlyphSlot, kColorGlyphSlot}) mesh->submeshes->push_back(MakeGlyphSubmesh(0, slot));
   RewriteCardQuad(*mesh, card);
-  WriteTextGlyphSubmesh(*mesh, kGlyphSlot, build.glyphs);
-  WriteTextGlyphSubmesh(*mesh, kColorGlyphSlot, build.colorGlyphs);
   return mesh;
 }
 
-void WriteTextGlyphSubmesh(SceneMesh& mesh, std::size_t index, std::span<const TextGlyphQuad> quads) {
-  if (index >= mesh.submeshes->size()) return;
-  SceneMesh::Submesh& submesh = (*mesh.submeshes)[index];
-  if (submesh.vertexArrays.empty() || submesh.vertexArrays.front().Capacity() < quads.size() * kFloatsPerQuad)
-    submesh = MakeGlyphSubmesh(quads.size(), index);
-  FillGlyphs(submesh, quads);
+void WriteTextGlyphs(SceneMesh& mesh, const TextGlyphBuild& build) {
+  using enum GlyphPart;
+  const std::span<const TextGlyphQuad> plain = build.glyphs, coloured = build.colorGlyphs;
+  if (build.distanceField && DrawsParts(TextMaterialAt(mesh, kGlyphSlot)))
+    WriteTextGlyphSubmesh(mesh, kGlyphSlot,
+                      {{plain, Shadow}, {coloured, Shadow}, {plain, Outline}, {coloured, Outline}, {plain, Letter}});
+  else
+    WriteTextGlyphSubmesh(mesh, kGlyphSlot, {{plain, Letter}});
+  WriteTextGlyphSubmesh(mesh, kColorGlyphSlot, {{coloured, Letter}});
   mesh.MarkChanged();
 }
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
-#include <span>
 
 #include "Scene/Text/TextGlyphBuild.h"
 
@@ -14,13 +14,18 @@ class SceneMesh;
 struct SceneMaterial;
 
 inline constexpr std::size_t kTextCardSlot = 0, kGlyphSlot = 1, kColorGlyphSlot = 2;
-inline constexpr std::size_t kFloatsPerTextVertex = 8;  // x, y, 0, 0, s, t, 0, 0
+inline constexpr std::size_t kFloatsPerTextVertex = 8;  // x, y, 0, 0, s, t, the part, the atlas's width in units
 
-// Without materials.
-std::shared_ptr<SceneMesh> MakeTextLayerMesh(const TextLayerRenderBounds& card, const TextGlyphBuild& build);
+// A glyph from a distance field is drawn in parts, so that its outline and shadow cover no other letter. Each part is a
+// quad of its own; a font shader that doesn't switch GLYPHPARTS on draws whole glyphs, and gets the first alone.
+enum class GlyphPart : std::uint8_t { Letter = 0, Outline = 1, Shadow = 2 };
 
-// In place while the quads fit; the arrays grow and never shrink. Does nothing for a submesh that isn't there.
-void WriteTextGlyphSubmesh(SceneMesh& mesh, std::size_t index, std::span<const TextGlyphQuad> quads);
+// Without materials and glyphs.
+std::shared_ptr<SceneMesh> MakeTextLayerMesh(const TextLayerRenderBounds& card);
+
+// For the materials in force: first all shadows, then all outlines, also those of emoji, then the letters. In place
+// while the quads fit; the arrays grow and never shrink.
+void WriteTextGlyphs(SceneMesh& mesh, const TextGlyphBuild& build);
 
 // Moves the corners of a mesh's first quad. False when it has none.
 bool RewriteCardQuad(SceneMesh& mesh, const TextLayerRenderBounds& bounds);

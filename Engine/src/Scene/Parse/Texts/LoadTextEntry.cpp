@@ -69,9 +69,10 @@ void AddMesh(ParseContext& ctx, TextEntry& text, const Materials& materials, Sce
   node.drawFlags.sortClass = 1;
   node.drawFlags.positionWatched = node.drawFlags.positionChanged = 0;
   node.SetCamera(text.gate.directCamera);
-  node.AddMesh(MakeTextLayerMesh(text.frame().bounds, text.glyphs));
+  node.AddMesh(MakeTextLayerMesh(text.frame().bounds));
   node.mesh->materials = {nullptr, materials.glyphs.material,
                           materials.colorGlyphs.material};  // the gate fills the first
+  WriteTextGlyphs(*node.mesh, text.glyphs);
 
   if (!ctx.shaderValueUpdater) return;
   std::uint32_t slot = 0;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Scene/Text/Emission/AtlasSampler.h"
+#include "Scene/Text/TextMesh.h"
 #include "Scene/Text/TextStyle.h"
 
 namespace zadaradud {
@@ -15,7 +16,7 @@ struct GlyphPaint {
   bool colorGlyph = false;
 
   // With straight alpha. pixelRange is the distance range of the field in units of the layer.
-  Vector4f At(float u, float v, float pixelRange) const;
+  Vector4f At(GlyphPart part, float u, float v, float pixelRange) const;
 };
 
 }  // namespace zadaradud

@@ -20,6 +20,7 @@ namespace {
 struct GlyphDraw : TextGlyphQuad {
   const GlyphPaint* paint;
   float pixelRange;
+  GlyphPart part = GlyphPart::Letter;
 };
 
 // Where one column or row of the picture is sampled: two taps between texels, two texels either side of its middle.
@@ -55,8 +56,7 @@ std::optional<GlyphPaint> PaintOf(const SceneMesh& mesh, std::size_t slot, IImag
   return GlyphPaint{shape, colour, ink, style, distanceField, colorGlyph};
 }
 
-void CollectDraws(const SceneMesh::Submesh& submesh, const GlyphPaint& paint, const TextLayerRenderBounds& frame,
-                  std::vector<GlyphDraw>& draws) {
+void CollectLetters(const SceneMesh::Submesh& submesh, const GlyphPaint& paint, std::vector<GlyphDraw>& letters) {
   if (submesh.vertexArrays.empty() || submesh.indexArrays.empty()) return;
   const SceneVertexArray& vertices = submesh.vertexArrays.front();
   if (vertices.Stride() != kFloatsPerTextVertex) return;
@@ -66,11 +66,32 @@ void CollectDraws(const SceneMesh::Submesh& submesh, const GlyphPaint& paint, co
     const float *const high = low + kFloatsPerTextVertex, *const right = high + kFloatsPerTextVertex;
     const TextGlyphQuad q{low[0], low[1], right[0], high[1], low[4], high[5], right[4], low[5]};
     const bool hasArea = q.x1 > q.x0 && q.y1 > q.y0 && q.s1 > q.s0 && q.t1 > q.t0;
-    if (!hasArea || !(frame.left < q.x1 && frame.right > q.x0 && frame.bottom < q.y1 && frame.top > q.y0)) continue;
+    if (!hasArea || low[6] != static_cast<float>(GlyphPart::Letter)) continue;
     const float unitsPerTexel =
         (q.x1 - q.x0) / ((q.s1 - q.s0) * paint.shape.width()) + (q.y1 - q.y0) / ((q.t1 - q.t0) * paint.shape.height());
-    draws.push_back({q, &paint, std::max(0.5f * paint.style.renderVar0.x() * unitsPerTexel, 1.0f)});
+    letters.push_back({q, &paint, std::max(0.5f * paint.style.renderVar0.x() * unitsPerTexel, 1.0f)});
   }
+}
+
+// As the font shaders draw them, whether the mesh has quads for these parts or not.
+std::vector<GlyphDraw> WithOutlinesAndShadows(const std::vector<GlyphDraw>& letters, const TextStyleUniforms& style) {
+  std::vector<GlyphDraw> draws;
+  if (style.shadowOn)
+    for (GlyphDraw shadow : letters) {
+      const TextStyleUniforms& own = shadow.paint->style;
+      const float unitsPerTexel = (shadow.x1 - shadow.x0) / ((shadow.s1 - shadow.s0) * shadow.paint->shape.width());
+      const float right = own.renderVar1.w() * unitsPerTexel, down = own.renderVar2.w() * unitsPerTexel;
+      shadow.x0 += right, shadow.x1 += right, shadow.y0 -= down, shadow.y1 -= down;
+      shadow.part = GlyphPart::Shadow;
+      draws.push_back(shadow);
+    }
+  if (style.outlineOn)
+    for (GlyphDraw outline : letters) {
+      outline.part = GlyphPart::Outline;
+      draws.push_back(outline);
+    }
+  draws.insert(draws.end(), letters.begin(), letters.end());
+  return draws;
 }
 
 Vector4f Blended(const Vector4f& behind, Vector4f colour) {
@@ -109,7 +130,7 @@ void DrawIntoRow(const GlyphDraw& draw, const TextLayerRenderBounds& frame, cons
       if (x < draw.x0 || x >= draw.x1 || y < draw.y0 || y >= draw.y1) continue;
       const float u = draw.s0 + (x - draw.x0) / (draw.x1 - draw.x0) * (draw.s1 - draw.s0);
       const float v = draw.t0 + (draw.y1 - y) / (draw.y1 - draw.y0) * (draw.t1 - draw.t0);
-      samples[i] = Blended(samples[i], draw.paint->At(u, v, draw.pixelRange));
+      samples[i] = Blended(samples[i], draw.paint->At(draw.part, u, v, draw.pixelRange));
     }
   }
 }
@@ -136,10 +157,12 @@ std::shared_ptr<Image> RenderTextEmissionImage(const SceneMesh& mesh, IImagePars
                                                std::uint32_t height, const SceneMaterial* background) {
   if (!CanDraw(frame, width, height)) return nullptr;
   std::array<std::optional<GlyphPaint>, kColorGlyphSlot + 1> paints;
-  std::vector<GlyphDraw> draws;
+  std::vector<GlyphDraw> letters;
   for (std::size_t slot = kGlyphSlot; slot < std::min(paints.size(), mesh.submeshes->size()); ++slot)
     if ((paints[slot] = PaintOf(mesh, slot, images, distanceField, style)))
-      CollectDraws((*mesh.submeshes)[slot], *paints[slot], frame.bounds, draws);
+      CollectLetters((*mesh.submeshes)[slot], *paints[slot], letters);
+  const std::vector<GlyphDraw> draws =
+      distanceField ? WithOutlinesAndShadows(letters, style) : std::move(letters);
 
   PixelSamples backdrop;
   backdrop.fill(Backdrop(background));

@@ -27,7 +27,8 @@ TEST(TextEmissionImage, BlendsGlyphsAsTheGpuDoesIntoAnEmptyTarget) {
   const std::uint8_t half = 128;
   images.SetImage("atlas", 1, 1, TextureFormat::R8, &half, 1);
   // The top left quarter, and a quad that shows nothing of the atlas.
-  const auto mesh = MakeTextLayerMesh({}, {.glyphs = {{-32, 0, 0, 32, 0, 0, 1, 1}, {-32, -32, 32, 32, 0, 0, 0, 1}}});
+  const auto mesh = MakeTextLayerMesh({});
+  WriteTextGlyphs(*mesh, {.glyphs = {{-32, 0, 0, 32, 0, 0, 1, 1}, {-32, -32, 32, 32, 0, 0, 0, 1}}});
   mesh->materials.resize(1);
   mesh->AddMaterial({.textures = {"atlas"}, .constants = {{"g_Color4", {1, 0.5f, 0, 1}}}});
 
