@@ -60,10 +60,16 @@ bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
 
   const bool blends = object.colorBlendMode != 0 && object.colorBlendMode != kAdditiveBlending;
   const bool fog = ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled;
+  const bool adds = object.colorBlendMode == kAdditiveBlending;
   if (blends)
     text.internalEffect = MakeColorBlendEffect(*ctx.vfs, object.colorBlendMode);
   else if (fog)
     text.internalEffect = MakeFogCompositeEffect(*ctx.vfs);
+  if (fog && text.internalEffect) {
+    auto& combos = text.internalEffect->materials.front().combos;
+    combos["FOG"] = 1;  // blended are the colours that the fog has left
+    if (adds) combos["ADDITIVE"] = 1;
+  }
   text.gate.forceComposite = text.internalEffect || object.ledSource;
   text.gate.alwaysPadded = blends || fog || object.ledSource;
   text.gate.paddingInUse = text.gate.alwaysPadded || object.opaqueBackground;

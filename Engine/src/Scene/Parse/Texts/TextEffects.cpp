@@ -36,7 +36,7 @@ void DescribeFinalDraw(const TextEffectGate& gate, const TextLayerRenderFrame& f
   chain.SetFinalMeshDynamic(MeshUpdate::Growing);
   chain.FinalMesh().submeshes->push_back(MakeQuad(kFullQuadPositions, kFullQuadCoordinates));
   RewriteCardQuad(chain.FinalMesh(), frame.bounds);
-  chain.SetFinalBlend(BlendMode::Translucent);
+  chain.SetFinalBlend(gate.additiveGlyphs ? BlendMode::Additive : BlendMode::Translucent);
   chain.finalDepthTestOverride = gate.currentKey.depthTest;
   chain.finalCamera = gate.directCamera;
   chain.area = {frame.center, frame.size};
