@@ -170,11 +170,11 @@ TEST(Controlpoints, LieUnderThePointerOrAtTheirPlaceInTheWorld) {
     Simulation run(std::string(inWorld ? R"("flags": 1, )" : "") + R"("controlpoint": [{"flags": 2, "offset": "1 0 0"},
                        {"flags": 1}, {"flags": 2, "offset": "100 70 0"}])",
                    R"("origin": "100 50 0", "angles": "0 0 1.5707963", "scale": "2 2 2")");
-    run.scene->pointer = ScenePointer{.inScene = {80, 90, 0}};
+    run.scene->pointer = ScenePointer{.inScene = {80, 90, 30}};
     run.Frame(0);
     const ParticleControlpoints& points = run.System().Controlpoints();
     EXPECT_TRUE(Near(points[0].position, inWorld ? Vector3d{0, 2, 0} : Vector3d{1, 0, 0}));
-    EXPECT_TRUE(Near(points[1].position, inWorld ? Vector3d{-20, 40, 0} : Vector3d{20, 10, 0}));
+    EXPECT_TRUE(Near(points[1].position, inWorld ? Vector3d{-20, 40, 30} : Vector3d{20, 10, 15}));
     EXPECT_TRUE(Near(points[2].position, inWorld ? Vector3d{0, 20, 0} : Vector3d{10, 0, 0}));
   }
 }
@@ -189,7 +189,10 @@ TEST(Controlpoints, OfAChildFollowItsParentsPoints) {
       {R"("flags": 4, "parentcontrolpoint": 1)", R"("type": "eventfollow")", {40, 40, 0}},
       {R"("flags": 4, "parentcontrolpoint": 2, "offset": 7)", R"("type": "static")", {7, 0, 0}},
       {R"("flags": 4, "parentcontrolpoint": 4294967295, "offset": 7)", R"("type": "static")", {7, 0, 0}},
-      {R"("offset": 7)", R"("flags": 1)", {10, 20, 0}},  // the parent's first particle
+      // The parent's first particle.
+      {R"("offset": 7)", R"("flags": 1)", {10, 20, 0}},
+      {R"("offset": 7)", R"("flags": 1, "origin": "10 0 0", "scale": "2 2 2")", {0, 10, 0}},
+      {R"("offset": 7)", R"("flags": 1, "type": "eventfollow")", {0, 0, 0}},
   };
   for (const auto& c : cases) {
     Simulation run;

@@ -29,8 +29,11 @@ struct ParticleSurroundings {
 
 // For emitters and initializers. The parent particle may be dead.
 struct ParticleSpawnContext : ParticleSurroundings {
-  double frameTime = 0;                          // the scene's last step
-  Matrix3d emitRotation = Matrix3d::Identity();  // of the control point that is emitted from; turns velocities
+  double frameTime = 0;  // the scene's last step
+  // Of the control point that is emitted from. The rotation turns velocities; the place is 0 for particles that come
+  // from a picture.
+  Matrix3d emitRotation = Matrix3d::Identity();
+  Vector3d emitPlace;
 };
 
 // For operators. The parent particle lives, or is null.

@@ -54,6 +54,7 @@ ParticleImageSurface SurfaceOf(ParseContext& ctx, const SceneMaterial& material,
     if (images->PublishedRevision(name)) live.push_back({index, place, name});
   };
   load(material.textures[0], &ParticleImageSurface::image);
+  surface.playsSheet = std::ranges::count(material.defines, "SPRITESHEET") != 0;
   if (material.textures.size() > 1 && std::ranges::count(material.defines, "OPACITYMASK") != 0)
     load(material.textures[1], &ParticleImageSurface::mask);
   return surface;

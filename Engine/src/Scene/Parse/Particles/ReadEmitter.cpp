@@ -11,15 +11,7 @@ namespace zadaradud {
 namespace {
 
 using particle_maths::Wide;
-
-enum EmitterFlag : std::uint32_t {
-  kOnePerStep = 1 << 1,
-  kPeriodic = 1 << 2,
-  kTakesColour = 1 << 16,
-  kResamples = 1 << 17,
-  kTakesLayerSpeed = 1 << 18,
-  kRandomOffset = 1 << 19,
-};
+using enum wpscene::EmitterFlag;
 
 EmitterTiming TimingOf(const wpscene::Emitter& emitter, const ParticleParseContext& context) {
   return {.rate = emitter.rate,
@@ -47,6 +39,7 @@ void EmitFromLayer(const wpscene::Emitter& emitter, ParticleLayerLinks& links, E
   if (emitter.flags & kTakesLayerSpeed) generator.layerSpeed = {emitter.speedmin, emitter.speedmax};
   if (emitter.flags & kRandomOffset) generator.offset = {Wide(emitter.offsetmin), Wide(emitter.offsetmax)};
   config.endless = true;
+  config.aroundControlpoint = false;
   config.generator = std::move(generator);
   config.prepare = [link, resamples = (emitter.flags & kResamples) != 0](const ParticleSpawnContext& context) {
     if (link->source) link->source->Prepare(context.sceneTime, resamples);

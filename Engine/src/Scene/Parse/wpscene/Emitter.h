@@ -7,6 +7,15 @@
 
 namespace zadaradud::wpscene {
 
+enum EmitterFlag : std::uint32_t {
+  kOnePerStep = 1 << 1,
+  kPeriodic = 1 << 2,
+  kTakesColour = 1 << 16,
+  kResamples = 1 << 17,
+  kTakesLayerSpeed = 1 << 18,
+  kRandomOffset = 1 << 19,
+};
+
 // Where, when and how fast new particles appear. Times are seconds.
 struct Emitter {
   std::string name;  // its kind

@@ -40,7 +40,9 @@ void ParticleEmittOp::Emit(const ParticleEmission& emission) {
   if (!config.generator || (emission.burst == 0 && (!emission.enabled || stopped_))) return;
   ParticleSpawnContext& context = emission.context;
   if (config.prepare) config.prepare(context);
-  context.emitRotation = context.controlpoints[config.controlpoint].frameRotation;
+  const ParticleControlpoint& point = context.controlpoints[config.controlpoint];
+  context.emitRotation = point.frameRotation;
+  context.emitPlace = config.aroundControlpoint ? point.position : Vector3d{};
   Place(emission, config.endless ? CountDue(context.timePass, true, 0)
                                  : CountDue(context.timePass, emission.enabled, emission.burst));
   if (config.keepSpawnOrder) OrderSlots(emission.instance);

@@ -16,7 +16,8 @@ struct ParticleInstance;
 struct EmitterConfig {
   EmitterTiming timing;
   std::size_t controlpoint = 0;
-  bool keepSpawnOrder = false;  // a rope runs through the particles
+  bool keepSpawnOrder = false;     // a rope runs through the particles
+  bool aroundControlpoint = true;  // particles are born there
   // It reports its end only when it was stopped, and a script's burst only makes it take a step.
   bool endless = false;
   std::function<void(const ParticleSpawnContext&)> prepare;  // before every step; may be empty

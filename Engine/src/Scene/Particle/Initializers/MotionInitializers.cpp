@@ -85,8 +85,8 @@ void SequenceBetweenControlpoints::operator()(Particle& particle, const Particle
   const double length = Norm(line);
   if (!(length > 0)) return;
 
-  const Vector3d direction = linalg::Normalized(line), position = Wide(particle.position);
-  const Vector3d across = position - direction * Dot(direction, position);
+  const Vector3d direction = linalg::Normalized(line), offset = Wide(particle.position) - context.emitPlace;
+  const Vector3d across = offset - direction * Dot(direction, offset);
   particle.position =
       Narrow(from + line * sequence.bounds.At(u) + across * (tapersOffset ? middle : 1) + arc * (middle * length));
   if (tapersVelocity) Scale(particle.velocity, middle);

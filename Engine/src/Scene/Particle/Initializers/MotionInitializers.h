@@ -57,7 +57,8 @@ struct SequenceAroundControlpoint {
   Between<Vector3d> speed;  // along the circle, outwards, along the axis
 };
 
-// Moves each particle to the next place on a line. The switches make something grow from its ends to its middle.
+// Moves each particle to the next place on a line, as far aside as it was born from its emitter's control point. The
+// switches make something grow from its ends to its middle.
 struct SequenceBetweenControlpoints {
   void operator()(Particle& particle, const ParticleSpawnContext& context, SequencePlace& place) const;
 

@@ -18,12 +18,26 @@ constexpr float kLeastAlpha = 126.5f;
 
 const ImageData* FirstLevel(const std::shared_ptr<const Image>& image) { return image ? LevelOf(*image, 0) : nullptr; }
 
+// Null unless the surface plays a sheet.
+const SpriteFrame* FirstFrame(const ParticleImageSurface& surface) {
+  if (!surface.playsSheet || !surface.image) return nullptr;
+  const std::vector<SpriteFrame>& frames = surface.image->header.sprite.frames;
+  const auto first = std::ranges::find(frames, 0, &SpriteFrame::imageIndex);
+  return first != frames.end() ? &*first : nullptr;
+}
+
 Vector2i CurrentSize(const ParticleImageSurface& surface) {
   if (surface.fixedSize) return surface.size;
   const ImageData* const level = FirstLevel(surface.image);
   if (!level) return {};
   const ImageHeader& header = surface.image->header;
   if (header.isClip || header.format > TextureFormat::R8) return {};
+  if (const SpriteFrame* const frame = FirstFrame(surface)) {
+    const auto texels = [most = float(std::max(level->width, level->height))](float length) {
+      return static_cast<int>(std::fmax(std::fmin(length, most), 1));
+    };
+    return {texels(frame->uLength), texels(frame->vLength)};
+  }
   const Vector2i picture{std::clamp(header.imageWidth, 1, level->width),
                          std::clamp(header.imageHeight, 1, level->height)};
   const bool plainColour = picture == Vector2i{1, 1} && surface.size.x() > 0 && surface.size.y() > 0;
@@ -65,6 +79,7 @@ class CellColours {
       : surface_(surface),
         grid_(grid),
         level_(*FirstLevel(surface.image)),
+        frame_(FirstFrame(surface)),
         covered_{std::min(1.0, grid.width / level_.width), std::min(1.0, grid.height / level_.height)},
         row_(grid.columns) {
     if (surface.fixedSize) return;
@@ -78,20 +93,34 @@ class CellColours {
   }
 
   std::span<const Vector4f> Row(int row) {
+    if (frame_) return OfFrame(row);
     if (!sampler_) return Unfiltered(row);
     const double v = grid_.V(row) * covered_.y();
     const std::span<const Vector4f> colours = sampler_->Row(v);
     if (!surface_.mask) return colours;
     std::ranges::copy(colours, row_.begin());
-    for (std::size_t column = 0; column < row_.size(); ++column) {
-      float& alpha = row_[column][3];
-      if (alpha >= kLeastAlpha)
-        alpha *= particle_image_detail::SampleBetweenLevels(*surface_.mask, us_[column], v, maskLevel_).x() / 255;
-    }
+    for (std::size_t column = 0; column < row_.size(); ++column) Mask(row_[column][3], us_[column], v);
     return row_;
   }
 
  private:
+  void Mask(float& alpha, double u, double v) const {
+    if (surface_.mask && alpha >= kLeastAlpha)
+      alpha *= particle_image_detail::SampleBetweenLevels(*surface_.mask, u, v, maskLevel_).x() / 255;
+  }
+
+  // A frame may lie turned in its sheet, and beside others that must not be seen.
+  std::span<const Vector4f> OfFrame(int row) {
+    for (int column = 0; column < grid_.columns; ++column) {
+      const double across = grid_.U(column), down = grid_.V(row);
+      const double u = frame_->x + across * frame_->uAxisX + down * frame_->vAxisX;
+      const double v = frame_->y + across * frame_->uAxisY + down * frame_->vAxisY;
+      row_[column] = particle_image_detail::SampleLevel(*surface_.image, u, v, 0).Cast<float>();
+      Mask(row_[column][3], u, v);
+    }
+    return row_;
+  }
+
   std::span<const Vector4f> Unfiltered(int row) {
     for (int column = 0; column < grid_.columns; ++column) {
       const std::uint32_t texel = TexelRgba(level_, surface_.image->header.format, column, row);
@@ -103,7 +132,8 @@ class CellColours {
   const ParticleImageSurface& surface_;
   const Grid& grid_;
   const ImageData& level_;
-  Vector2d covered_;  // the share of the texture that holds the picture
+  const SpriteFrame* frame_;  // null for a picture that is seen whole
+  Vector2d covered_;          // the share of the texture that holds the picture
   std::vector<double> us_;
   std::optional<particle_image_detail::RowSampler> sampler_;
   double maskLevel_ = 0;

@@ -27,6 +27,7 @@ struct ParticleImageSurface {
   std::shared_ptr<const Image> image;
   std::shared_ptr<const Image> mask;  // its red scales the alpha; may be null
   std::vector<Triangle> triangles;    // of a puppet: where the picture lies on the layer
+  bool playsSheet = false;            // only one frame of the picture is seen at a time: sparks rise from the first
   Vector2i sampledSize;               // at the last rebuild
   bool fixedSize = false;             // `size` holds, and every texel is a sample of its own, unfiltered
   Vector2i size;                      // otherwise the layer's, which a plain colour of one pixel fills

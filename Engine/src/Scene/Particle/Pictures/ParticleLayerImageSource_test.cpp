@@ -112,6 +112,26 @@ TEST(ParticleLayerImageSource, HasASampleForEachCellThatIsHalfOpaque) {
   }
 }
 
+TEST(ParticleLayerImageSource, SeesOnlyTheFirstFrameOfASheet) {
+  const auto sheet = Plain(16, 8, 255);
+  for (int i = 0; i < 16 * 8; ++i)
+    if (i % 16 >= 12) sheet->slots[0].levels[0].pixels[i * 4 + 3] = 0;
+  // The right half of the picture, upright and turned: its own right half is empty, or its lower one.
+  SpriteFrame upright{.x = 0.5f, .uLength = 8, .vLength = 8}, turned = upright;
+  upright.uAxisX = turned.vAxisX = 0.5f;
+  upright.vAxisY = turned.uAxisY = 1;
+  for (const auto& [frame, places] :
+       {std::pair(upright, std::vector<Vector2f>{{-2, -2}, {-2, 2}}), {turned, {{-2, -2}, {2, -2}}}}) {
+    sheet->header.sprite.frames = {frame, {}};
+    ParticleLayerImageSource source;
+    source.surfaces = {{.image = sheet, .playsSheet = true}};
+    source.Rebuild();
+    std::vector<Vector2f> found;
+    for (const ParticleImageSample& sample : source.samples) found.push_back(sample.point);
+    EXPECT_EQ(found, places);
+  }
+}
+
 TEST(ParticleLayerImageSource, PutsSamplesOnAPuppetsTrianglesAndBones) {
   ParticleLayerImageSource source;
   const auto corner = [](float u, float v, int bone) {

@@ -22,9 +22,9 @@ void MakeRelativeOnce(ParticleControlpoint& point, const ControlpointFrame& fram
   point.previousPosition = point.position -= TranslationOf(frame.simulation);
 }
 
-Vector2d CursorOf(const Scene& scene) {
-  if (scene.pointer) return {scene.pointer->inScene.x(), scene.pointer->inScene.y()};
-  return {scene.canvasSize[0] / 2.0, scene.canvasSize[1] / 2.0};
+Vector3d CursorOf(const Scene& scene) {
+  if (scene.pointer) return Wide(scene.pointer->inScene);
+  return {scene.canvasSize[0] / 2.0, scene.canvasSize[1] / 2.0, 0};
 }
 
 }  // namespace
@@ -69,7 +69,7 @@ void ControlpointSet::ApplyControlpointFrame(const Scene& scene, const Controlpo
   ApplyOverride();
   if (parentSource_) parentSource_->BeforeStep(frame, instance);
   UpdateMouseControlpoints(scene, frame);
-  ApplyParentPointFeed(frame, feeder);
+  ApplyParentPointFeed(frame, instance, feeder);
   for (std::size_t i = 0; i < points.size(); ++i)
     if (!points[i].fedByParent) Place(i, frame, instance, shift);
   if (instance) instance->controlpointsSeeded = true;
@@ -90,13 +90,13 @@ void ControlpointSet::ApplyOverride() {
 }
 
 void ControlpointSet::UpdateMouseControlpoints(const Scene& scene, const ControlpointFrame& frame) {
-  const Vector2d cursor = CursorOf(scene);
+  const Vector3d cursor = CursorOf(scene) - frame.drawnAside;
   for (ParticleControlpoint& point : points)
-    if (point.linkMouse && !point.locked)
-      point.position = space_.FromWorld(Vector3d{cursor.x(), cursor.y(), 0} - frame.drawnAside);
+    if (point.linkMouse && !point.locked) point.position = space_.FromWorld(cursor);
 }
 
-void ControlpointSet::ApplyParentPointFeed(const ControlpointFrame& frame, const ParticleInstance* feeder) {
+void ControlpointSet::ApplyParentPointFeed(const ControlpointFrame& frame, const ParticleInstance* instance,
+                                           const ParticleInstance* feeder) {
   if (parentPointFeed_ >= points.size()) return;
   for (std::size_t i = parentPointFeed_; i < points.size(); ++i) {
     if (!TakesParticle(points[i])) continue;
@@ -105,14 +105,11 @@ void ControlpointSet::ApplyParentPointFeed(const ControlpointFrame& frame, const
   }
   if (!feeder) return;
 
-  const bool parentInWorld = parent_->space_.WorldSpace();
-  Matrix4d parents = parent_->space_.SimulationTransform();
-  if (!parentInWorld) parents = parents * linalg::Translation(Wide(feeder->origin));
-  Matrix4d conversion = Matrix4d::Identity();
-  if (parentInWorld != space_.WorldSpace()) conversion = parentInWorld ? linalg::Inverse(parents) : parents;
+  const Matrix4d parents = parent_->space_.SimulationTransform();
+  const Matrix4d toWorld = parent_->space_.WorldSpace() ? linalg::Translation(TranslationOf(parents))
+                                                        : parents * linalg::Translation(Wide(feeder->origin));
+  const Matrix4d conversion = frame.OwnerTransform(instance ? Wide(instance->origin) : Vector3d{}) * toWorld;
   if (!linalg::AllFinite(conversion)) return;
-  if (parentInWorld) conversion = conversion * linalg::Translation(TranslationOf(parents));
-  if (space_.WorldSpace()) conversion = Shifted(conversion, -TranslationOf(frame.simulation));
 
   std::size_t i = parentPointFeed_;
   for (const Particle& particle : feeder->particles) {

@@ -61,7 +61,8 @@ class ControlpointSet {
 
   void ApplyOverride();
   void UpdateMouseControlpoints(const Scene& scene, const ControlpointFrame& frame);
-  void ApplyParentPointFeed(const ControlpointFrame& frame, const ParticleInstance* feeder);
+  void ApplyParentPointFeed(const ControlpointFrame& frame, const ParticleInstance* instance,
+                            const ParticleInstance* feeder);
   void Place(std::size_t i, const ControlpointFrame& frame, const ParticleInstance* instance, const Vector3d& shift);
 
   const ParticleSpace& space_;
