@@ -1,5 +1,5 @@
 // One corner of a piece of rope. Neighbours agree on the direction where they meet, so a bend opens no gap.
-// A trail that fades (TRAILFADEALPHA, TRAILFADESIZE) has that in its vertices already.
+// A trail that fades (TRAILFADEALPHA, TRAILFADESIZE) has that in its vertices, but for the stretch that shrinks.
 attribute vec4 a_PositionVec4; // the start; half the width there
 attribute vec4 a_TexCoordVec4; // the end; the picture's length in pieces, and one more
 attribute vec4 a_TexCoordVec4C1; // a point before the start; the piece's number
@@ -50,9 +50,10 @@ attribute vec4 a_TexCoordC3;
 uniform vec3 g_OrientationRight;
 uniform vec3 g_OrientationUp;
 uniform vec3 g_OrientationForward;
+uniform float g_RopePieces; // between two particles, or samples of a trail; 0: pieces are numbered along the picture
+uniform float g_RopeRepeats; // of the picture
 #if TRAILRENDERER
-uniform vec4 g_RenderVar0; // x: the trail's samples, unless it scrolls; z: how far the time is between two of them
-uniform float g_RopePieces; // between two samples
+uniform vec4 g_RenderVar0; // x: the trail's samples, or its last piece if it scrolls; z: how far the time is between two
 #endif
 
 varying vec2 v_TexCoord;
@@ -68,32 +69,62 @@ vec3 Aside(vec3 direction) {
 #endif
 }
 
+// How many stretches between particles lie before a piece. Near a particle pieces are short, and more so at the ends.
+float StretchesBefore(float piece, float last) {
+	float stretch = floor(piece / g_RopePieces);
+	float t = smoothstep(0.0, 1.0, piece / g_RopePieces - stretch);
+	float start = stretch < 0.5 ? 0.45 : 0.9;
+	float end = stretch > last - 0.5 ? 2.55 : 2.1;
+	return stretch + t * ((1.0 - t) * mix(start, end, t) + t * t);
+}
+
 void main() {
 	float along = CORNER.y;
-	float span = a_TexCoordVec4.w - 1.0;
+	float piece = a_TexCoordVec4C1.w;
+	float pictureLength = a_TexCoordVec4.w - 1.0;
+	float left = 1.0; // stretches of a trail until its end
 #if TRAILRENDERER
-	// A trail's first stretch grows until the next sample is taken.
-	float grown = g_RenderVar0.z * g_RopePieces;
-#if !TRAILSCROLLALPHA
-	// And its last shrinks by as much, or the tail would jump when the oldest sample goes.
-	float longest = (g_RenderVar0.x - 1.0) * g_RopePieces;
-	along = min(along, saturate(longest + g_RopePieces - grown - a_TexCoordVec4C1.w));
-	if (span < longest - 0.01) span += grown;
-#endif
-	float place = a_TexCoordVec4C1.w + along;
-	place = place < g_RopePieces ? place * g_RenderVar0.z : place - g_RopePieces + grown;
+	// A trail's first stretch grows until the next sample is taken, and its last shrinks by as much, or the tail would
+	// jump when the oldest sample goes.
+	float grown = g_RenderVar0.z;
+#if TRAILSCROLLALPHA
+	float longest = (g_RenderVar0.x + 1.0) / g_RopePieces - 1.0;
 #else
-	float place = a_TexCoordVec4C1.w + along;
+	float longest = g_RenderVar0.x - 1.0;
 #endif
-	v_TexCoord = vec2(CORNER.x, abs(span) > 0.0001 ? place / span : 0.0);
+	float before = StretchesBefore(piece, longest);
+	float stretches = StretchesBefore(piece + 1.0, longest) - before;
+	along = min(along, saturate((longest + 1.0 - grown - before) / stretches));
+	float place = before + stretches * along;
+	place = place < 1.0 ? place * grown : place - 1.0 + grown;
+	left = saturate(longest - place);
+#if TRAILSCROLLALPHA
+	pictureLength = longest / g_RopeRepeats;
+#else
+	pictureLength = min(pictureLength * g_RopeRepeats / g_RopePieces + grown, longest) / g_RopeRepeats;
+#endif
+#else
+	float place = piece + along;
+	if (g_RopePieces > 0.0) {
+		float last = pictureLength * g_RopeRepeats / g_RopePieces - 1.0;
+		place = mix(StretchesBefore(piece, last), StretchesBefore(piece + 1.0, last), along) * g_RopePieces;
+	}
+#endif
+	v_TexCoord = vec2(CORNER.x, abs(pictureLength) > 0.0001 ? place / pictureLength : 0.0);
 
 	vec3 start = a_PositionVec4.xyz;
 	vec3 end = a_TexCoordVec4.xyz;
 	vec3 aside = Aside(mix(end - a_TexCoordVec4C1.xyz, AFTER.xyz - start, along));
 	float halfWidth = mix(a_PositionVec4.w, AFTER.w, along);
+#if TRAILFADESIZE
+	halfWidth *= left;
+#endif
 	vec3 position = mix(start, end, along) + aside * halfWidth * (CORNER.x * 2.0 - 1.0);
 	PlaceCorner(position);
 	v_Color = mix(a_Color, END_COLOR, along);
+#if TRAILFADEALPHA
+	v_Color.a *= left;
+#endif
 }
 
 #endif

@@ -87,7 +87,7 @@ TEST(Meshes, OfOneObjectShareTheirLimit) {
   for (int frame = 0; frame < 3; ++frame)
     for (ParticleRenderer& renderer : renderers) {
       renderer.Invalidate();
-      renderer.Generate(run.System().Instances(), 0, 0);
+      renderer.Generate(run.System().Instances(), 0);
     }
   std::vector<std::size_t> quads;
   for (const auto& mesh : meshes) quads.push_back(mesh->submeshes->front().indexArrays[0].DrawIndexCount() / 6);

@@ -211,26 +211,39 @@ TEST(Ropes, RunThroughTheirParticlesBesideOtherRenderers) {
                                         {{150, 30, 190, 70}, kBlack}}));
 }
 
-// One particle after the other flies from left to right.
+// One particle after the other flies from left to right, with three periods of half a second behind it.
 TEST(RopeTrails, LieBehindTheirParticleWithTheirPicturesTopInFront) {
   ParticleWallpaper wallpaper;
-  AddTexture(wallpaper, "tall", Texels(1, "rb"));
-  wallpaper.Layer(
-      R"("emitter": [{"name": "boxrandom", "rate": 0.3, "instantaneous": 1, "distancemax": 0}], "maxcount": 1,
-      "initializer": [{"name": "lifetimerandom", "min": 7, "max": 7}, {"name": "sizerandom", "min": 10, "max": 10})" +
-          Fixed("velocityrandom", "40 0 0") + R"(], "operator": [{"name": "movement"}])" +
-          Drawn(R"("name": "ropetrail", "length": 2, "segments": 4)", "tall"),
-      R"("origin": "20 90 0")");
+  TexFile repeating = Texels(1, "rb");
+  repeating.flags = 1;
+  AddTexture(wallpaper, "tall", repeating);
+  const std::tuple<int, int, const char*> trails[] = {
+      {120, 30, R"("uvscale": 1)"}, {80, 12, R"("uvscale": 2.5)"}, {40, 12, R"("uvscale": 2.5, "uvscrolling": true)"}};
+  for (const auto& [y, length, uv] : trails)
+    wallpaper.Layer(
+        R"("emitter": [{"name": "boxrandom", "rate": 0.3, "instantaneous": 1, "distancemax": 0}], "maxcount": 1,
+        "initializer": [{"name": "lifetimerandom", "min": 7, "max": 7}, {"name": "sizerandom", "min": 10, "max": 10})" +
+            Fixed("velocityrandom", "40 0 0") + R"(], "operator": [{"name": "movement"}])" +
+            Drawn(R"("name": "ropetrail", "length": 2, "segments": 4, )" + std::string(uv), "tall"),
+        R"("origin": "20 )" + std::to_string(y) + " 0\"");
+
+  const auto isWrong = [&](const Picture& now, int head) {
+    for (const auto& [y, length, uv] : trails)
+      for (int back = -2; back < 64; ++back) {
+        if ((back + 2) % length < 4) continue;  // where colours meet
+        const Colour wanted = back < 0 || back >= 60 ? kBlack : back / length % 2 == 0 ? kRed : kBlue;
+        if (!Alike(At(now, head - 1 - back, y), wanted)) return true;
+      }
+    return false;
+  };
+  int seen = 0;
   Player player({.source = wallpaper.Save()});
-  EXPECT_TRUE(player.waitFor([](const Picture& now) {
-    int tail = 0, red = 0, blue = 0;
-    for (int x = now.width - 1; x >= 0; --x) {
-      red += Alike(At(now, x, 90), kRed);
-      if (Alike(At(now, x, 90), kBlue)) ++blue, tail = x;
-    }
-    // Three periods of half a second, each of which may be a frame longer.
-    return tail > 40 && red + blue >= 55 && red + blue <= 95 && std::abs(red - blue) <= 12 &&
-           Shows(now, {{{tail, 85, tail + blue, 95}, kBlue}, {{tail + blue, 85, tail + blue + red, 95}, kRed}});
+  EXPECT_TRUE(player.waitFor([&](const Picture& now) {
+    int head = now.width;
+    while (head > 0 && Alike(At(now, head - 1, 120), kBlack)) --head;
+    if (head < 90) return false;  // it still grows
+    if (isWrong(now, head)) ADD_FAILURE() << wallpapers::keep("trails", now, now);
+    return HasFailure() || ++seen > 20;
   }));
 }
 

@@ -12,6 +12,7 @@ void ParticleInstance::Refresh() {
   initializers.clear();
   followers.clear();
   deathCount = 0;
+  sinceFirstBirth = sinceEmission = 0;
   death = noLiveParticle = bound = emitting = controlpointsSeeded = false;
   boundParent = nullptr;
   boundParticle = -1;

@@ -25,6 +25,8 @@ struct ParticleInstance {
   std::size_t slotsHeld = 0;  // the most particles that it ever had
   ParticleTrails trails;
   std::uint32_t deathCount = 0;  // of particles
+  double sinceFirstBirth = 0;    // seconds, of those that live and their forerunners
+  double sinceEmission = 0;      // seconds without an emitter that goes on
   bool death = false;            // it emits no more
   bool noLiveParticle = false;
 

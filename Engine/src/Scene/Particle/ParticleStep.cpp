@@ -52,15 +52,15 @@ void ParticleSubSystem::RebuildMesh() {
 }
 
 void ParticleSubSystem::GenerateMeshes() {
-  for (const auto& renderer : renderers_)
-    renderer->Generate(instances_, TrailPeriodFraction(), system_.scene.requiredFps);
+  for (const auto& renderer : renderers_) renderer->Generate(instances_, TrailPeriodFraction());
 }
 
 void ParticleSubSystem::Advance(double dt, bool paused, bool prewarming) {
   const ControlpointFrame frame = BeginStep();
   time_ += dt;
   ++stepCount_;
-  const Step step{dt, time_, paused, !prewarming && AdvanceTrailClock(dt), prewarming};
+  const Step step{dt, time_, paused,
+                  prewarming ? TrailSamplesDue() : AdvanceTrailClock(config_.trail, dt, sinceTrailSample_), prewarming};
   if (!controlpoints_.PerInstance()) PlaceControlpoints(frame, nullptr, {});
   EnsureStaticInstance();
   if (prewarming && instances_.empty()) config_.budget->SpendOnPrewarming(0, 0);
@@ -68,14 +68,8 @@ void ParticleSubSystem::Advance(double dt, bool paused, bool prewarming) {
   controlpoints_.SaveControlpointFrame(instances_.empty() ? nullptr : instances_.back().get());
 }
 
-bool ParticleSubSystem::AdvanceTrailClock(double dt) {
-  if (!config_.trail.Active() || (trailClock_ -= static_cast<float>(dt)) > 0) return false;
-  trailClock_ = static_cast<float>(config_.trail.samplePeriod);
-  return true;
-}
-
 float ParticleSubSystem::TrailPeriodFraction() const {
-  return config_.trail.Active() ? static_cast<float>(Clamp01(1 - trailClock_ / config_.trail.samplePeriod)) : 0;
+  return config_.trail.Active() ? static_cast<float>(Clamp01(sinceTrailSample_ / config_.trail.samplePeriod)) : 0;
 }
 
 ControlpointFrame ParticleSubSystem::BeginStep() {
@@ -129,8 +123,9 @@ void ParticleSubSystem::AdvanceInstance(ParticleInstance& instance, const Step& 
   if (!instance.noLiveParticle || config_.writesControlpoints) {
     Age(instance, step);
     RunOperators(instance, around, frame);
-    for (std::size_t slot = 0; step.trailTick && slot < instance.particles.size(); ++slot)
-      if (instance.particles[slot].Alive()) instance.trails.Push(slot, TrailPosition(instance, slot));
+    for (std::size_t slot = 0; slot < instance.trails.Slots(); ++slot)
+      if (instance.particles[slot].Alive())
+        instance.trails.Follow(slot, TrailPosition(instance, slot), step.trailSamples);
   }
   controlpoints_.AfterInstanceStep(frame, instance);
   if (instance.Reusable()) firstReusable_ = std::min<std::size_t>(firstReusable_, instance.index);
@@ -199,6 +194,8 @@ void ParticleSubSystem::Age(ParticleInstance& instance, const Step& step) {
     }
   }
   instance.noLiveParticle = !anyAlive;
+  instance.sinceFirstBirth = anyAlive ? instance.sinceFirstBirth + step.dt : 0;
+  instance.sinceEmission = instance.Emits() ? 0 : instance.sinceEmission + step.dt;
 }
 
 void ParticleSubSystem::RunOperators(ParticleInstance& instance, const ParticleSurroundings& around,

@@ -91,7 +91,7 @@ void ParticleSubSystem::RestartTree() {
 }
 
 void ParticleSubSystem::StopTree() {
-  time_ = trailClock_ = 0;
+  time_ = sinceTrailSample_ = 0;
   stopped_ = true;
   for (const auto& instance : instances_) {
     instance->Refresh();

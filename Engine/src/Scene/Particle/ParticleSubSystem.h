@@ -85,7 +85,7 @@ class ParticleSubSystem {
   struct Step {
     double dt = 0, time = 0;
     bool paused = false;
-    bool trailTick = false;   // trails take a sample
+    TrailSamplesDue trailSamples;
     bool prewarming = false;  // it costs from the budget
   };
 
@@ -104,7 +104,6 @@ class ParticleSubSystem {
   ParticleInstance* QueryNewInstance();
 
   void Advance(double dt, bool paused, bool prewarming);
-  bool AdvanceTrailClock(double dt);
   float TrailPeriodFraction() const;
   void GenerateMeshes();
   ControlpointFrame BeginStep();
@@ -139,7 +138,7 @@ class ParticleSubSystem {
 
   double time_ = 0;
   std::uint32_t stepCount_ = 0;
-  float trailClock_ = 0;  // seconds until the next sample
+  double sinceTrailSample_ = 0;  // seconds
   bool paused_ = false, stopped_ = false;
   std::optional<Vector3d> lastOwnerPosition_;
   std::uint32_t instanceSerials_ = 0;

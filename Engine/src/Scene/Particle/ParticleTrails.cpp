@@ -1,8 +1,23 @@
 #include "Scene/Particle/ParticleTrails.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Scene/Particle/ParticleMaths.h"
 
 namespace zadaradud {
+
+using namespace particle_maths;
+
+TrailSamplesDue AdvanceTrailClock(const ParticleTrailConfig& config, double dt, double& sinceLast) {
+  if (!config.Active() || !(dt > 0)) return {};
+  const double period = config.samplePeriod, first = period - sinceLast, apart = period / dt;
+  sinceLast += dt;
+  const double due = std::floor(sinceLast / period), kept = std::min<double>(due, config.sampleCount);
+  sinceLast = std::max(sinceLast - due * period, 0.0);
+  return {static_cast<std::uint32_t>(kept), first / dt + (due - kept) * apart, apart};
+}
 
 void ParticleTrails::Grow(std::size_t slots, std::uint32_t ringLength) {
   ringLength_ = ringLength;
@@ -17,18 +32,25 @@ void ParticleTrails::Clear() {
 }
 
 void ParticleTrails::Reset(std::size_t slot, const Vector3f& position) {
-  histories_[slot] = {};
+  histories_[slot] = {.latest = position};
   Push(slot, position);
+}
+
+void ParticleTrails::Follow(std::size_t slot, const Vector3f& position, const TrailSamplesDue& due) {
+  const Vector3d from = Wide(std::exchange(histories_[slot].latest, position)), to = Wide(position);
+  for (std::uint32_t i = 0; i < due.count; ++i) Push(slot, Narrow(Mix(from, to, due.first + i * due.apart)));
 }
 
 void ParticleTrails::Push(std::size_t slot, const Vector3f& position) {
   History& history = histories_[slot];
-  history = {(history.head + ringLength_ - 1) % ringLength_, std::min(history.count + 1, ringLength_)};
+  history.head = (history.head + ringLength_ - 1) % ringLength_;
+  history.count = std::min(history.count + 1, ringLength_);
   samples_[slot * ringLength_ + history.head] = position;
 }
 
 void ParticleTrails::Shift(const Vector3f& offset) {
   for (Vector3f& sample : samples_) sample += offset;
+  for (History& history : histories_) history.latest += offset;
 }
 
 void ParticleTrails::Reorder(std::span<const std::uint32_t> order) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -14,6 +15,7 @@
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Uniforms/WPShaderValueUpdater.h"
+#include "Utils/Json.h"
 
 namespace zadaradud {
 namespace {
@@ -21,23 +23,40 @@ namespace {
 using nlohmann::json;
 using wpscene::ParticleRender;
 
-float RopeAverageLifetime(const wpscene::Particle& file, const wpscene::ParticleInstanceoverride& changes) {
-  double lifetime = 0;
-  for (const json& entry : file.initializer) {
-    const auto number = [&](const char* key, double fallback) {
-      const json& value = wpscene::Member(entry, key);
-      return value.is_number() ? value.get<double>() : fallback;
-    };
-    if (ParticleEntryName(entry) == "lifetimerandom") lifetime = (number("min", 0) + number("max", 1)) / 2;
-  }
-  return static_cast<float>(file.flags & kParticlesKeepLifetime ? lifetime : lifetime * changes.lifetime);
+double SecondsWithoutPause(const wpscene::Emitter& emitter) {
+  if (emitter.duration > 0) return emitter.duration;
+  const bool pauses = emitter.flags & wpscene::kPeriodic && emitter.maxperiodicdelay > 0;
+  return pauses ? emitter.maxperiodicduration : HUGE_VAL;
 }
 
-ParticleRenderScale ScaleOf(const ParticleCommit& commit, const wpscene::Particle& file, const ParticleRender& render) {
+RopeFlow FlowOf(const ParticleCommit& commit, const ParticleSystemBuild& build) {
+  using Override = wpscene::ParticleInstanceoverride;
+  const wpscene::Particle& file = *build.particle;
+  RopeFlow flow{.lifetime = 1,
+                .maxCount = build.maxCount,
+                .rateFactor = {commit.instanceOverride, &Override::count, !(file.flags & kParticlesKeepCount)}};
+  for (const wpscene::Emitter& emitter : file.emitter) {
+    if (!(emitter.rate > 0)) continue;
+    flow.rate += emitter.rate;
+    flow.emitsFor = std::max<double>(flow.emitsFor, SecondsWithoutPause(emitter));
+  }
+  for (const json& entry : file.initializer) {
+    if (ParticleEntryName(entry) != "lifetimerandom") continue;
+    double least = 0, most = 1;
+    GetJsonValue(entry, "min", least);
+    GetJsonValue(entry, "max", most);
+    flow.lifetime = std::max(least, most);
+    flow.lifetimeFactor = {commit.instanceOverride, &Override::lifetime, !(file.flags & kParticlesKeepLifetime)};
+  }
+  return flow;
+}
+
+ParticleRenderScale ScaleOf(const ParticleCommit& commit, const ParticleSystemBuild& build,
+                            const ParticleRender& render) {
+  const wpscene::Particle& file = *build.particle;
   return {.sheet = {file.animationmode == "randomframe",
                     std::isfinite(file.sequencemultiplier) ? file.sequencemultiplier : 1},
-          .emitRate = file.emitter.empty() ? 0 : file.emitter.front().rate,
-          .meanLifetime = RopeAverageLifetime(file, *commit.instanceOverride),
+          .flow = render.IsRope() ? FlowOf(commit, build) : RopeFlow(),
           .fadeAlpha = render.fadealpha,
           .fadeSize = render.fadesize,
           .worldSpace = (file.flags & kParticlesInWorld) != 0};
@@ -108,7 +127,7 @@ void AttachParticleRenderers(const ParticleCommit& commit, ParticleSystemBuild& 
     mesh.Mesh()->AddMaterial(std::move(each.sceneMaterial));
     drawn->AddMesh(mesh.Mesh());
     const auto renderer =
-        std::make_shared<ParticleRenderer>(std::move(mesh), drawn, ScaleOf(commit, file, *each.render));
+        std::make_shared<ParticleRenderer>(std::move(mesh), drawn, ScaleOf(commit, build, *each.render));
     if (each.layout.IsRope()) BindRopeUv(commit, *each.render, trailSamples, renderer);
     RegisterDraw(commit, each, *drawn, mirror ? node.get() : nullptr);
     system.AddRenderer(renderer);

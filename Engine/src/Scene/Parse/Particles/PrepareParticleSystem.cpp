@@ -70,14 +70,15 @@ void SetFacing(const ParseContext& ctx, const ParticleRender& render, ShaderValu
       x == 0 && z == 0 ? Vector3f{0, 0, -1} : linalg::Normalized(Vector3f{-x * y, x * x + z * z, -y * z});
 }
 
-// The renderer keeps a rope trail's "g_RenderVar0" up to date.
+// The renderer keeps those of ropes up to date.
 void SetTrailConstants(const ParticleRender& render, const ParticleLayout& layout, std::uint32_t maxCount,
                        ShaderValueMap& constants) {
   if (layout.kind == SpriteTrail)
     constants["g_RenderVar0"] = {render.length, render.maxlength, render.minlength, static_cast<float>(maxCount - 1)};
-  if (layout.kind != RopeTrail) return;
-  constants["g_RenderVar0"] = {0, 0, 0, 0};
+  if (layout.kind == RopeTrail) constants["g_RenderVar0"] = {0, 0, 0, 0};
+  if (!layout.IsRope()) return;
   constants["g_RopePieces"] = static_cast<float>(layout.PiecesPerGap());
+  constants["g_RopeRepeats"] = render.uvscale;
 }
 
 bool PrepareRenderer(ParseContext& ctx, const ParticleSystemBuild& build, std::uint64_t multiplier, bool anySpriteTrail,

@@ -17,7 +17,8 @@ void ParticleRenderer::SetRopeUv(RopeUv uv, std::uint32_t trailSamples) {
   if (!(uv.scale > 0) || std::isinf(uv.scale)) uv.scale = 1;
   scale_.uv = uv;
   Invalidate();
-  ShaderValue* const constant = TrailConstant();
+  if (ShaderValue* const repeats = Constant("g_RopeRepeats")) *repeats = uv.scale;
+  ShaderValue* const constant = Constant("g_RenderVar0");
   if (!constant || trailSamples == 0) return;
   const auto pieces = static_cast<float>(mesh_.Layout().PiecesPerGap() * trailSamples);
   (*constant)[0] = uv.scrolling ? pieces - 1 : static_cast<float>(trailSamples);
@@ -29,16 +30,15 @@ void ParticleRenderer::PlaceAt(const Matrix4d& transform) {
     node->renderOverride = particle_maths::Shifted(transform, particle_maths::Wide(node->drawOffset));
 }
 
-void ParticleRenderer::Generate(ParticleInstances instances, float trailFraction, std::uint32_t frameRate) {
+void ParticleRenderer::Generate(ParticleInstances instances, float trailFraction) {
   if (meshCurrent_ || Hidden()) return;
   scale_.trailFraction = trailFraction;
-  scale_.frameRate = frameRate;
   const auto write = [&] { return WPParticleRawGener::GenGLData(instances, mesh_.Layout(), scale_, mesh_.Storage()); };
   const std::size_t needed = write();
   if (needed > mesh_.Capacity() && mesh_.Grow(needed)) write();
   mesh_.Show(std::min(needed, mesh_.Capacity()));
   ReportOverflow(needed);
-  if (ShaderValue* const constant = needed != 0 ? TrailConstant() : nullptr) (*constant)[2] = trailFraction;
+  if (needed != 0) TellShader();
   meshCurrent_ = true;
 }
 
@@ -47,11 +47,19 @@ bool ParticleRenderer::Hidden() const {
   return node && !node->updateWhileHidden && !IsSeen(*node);
 }
 
-ShaderValue* ParticleRenderer::TrailConstant() const {
+void ParticleRenderer::TellShader() {
+  if (mesh_.Layout().kind == ParticleRendererKind::RopeTrail)
+    if (ShaderValue* const trail = Constant("g_RenderVar0")) (*trail)[2] = scale_.trailFraction;
+  if (mesh_.Layout().kind == ParticleRendererKind::Rope)
+    if (ShaderValue* const pieces = Constant("g_RopePieces"))
+      *pieces = scale_.FlowLifetime() > 0 ? 0.0f : static_cast<float>(mesh_.Layout().PiecesPerGap());
+}
+
+ShaderValue* ParticleRenderer::Constant(const char* name) const {
   const std::shared_ptr<SceneMaterial> material = mesh_.Mesh()->FirstMaterial();
-  if (mesh_.Layout().kind != ParticleRendererKind::RopeTrail || !material) return nullptr;
-  const auto found = material->constants.find("g_RenderVar0");
-  return found != material->constants.end() && found->second.size() >= 4 ? &found->second : nullptr;
+  if (!mesh_.Layout().IsRope() || !material) return nullptr;
+  const auto found = material->constants.find(name);
+  return found != material->constants.end() ? &found->second : nullptr;
 }
 
 void ParticleRenderer::ReportOverflow(std::size_t needed) {

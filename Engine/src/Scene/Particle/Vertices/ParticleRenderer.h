@@ -23,11 +23,13 @@ class ParticleRenderer {
 
   void Invalidate() { meshCurrent_ = false; }
   // Does nothing while the mesh is current or the node is hidden. What finds no room is not drawn, and logged once.
-  void Generate(ParticleInstances instances, float trailFraction, std::uint32_t frameRate);
+  void Generate(ParticleInstances instances, float trailFraction);
 
  private:
   bool Hidden() const;
-  ShaderValue* TrailConstant() const;  // null unless it draws rope trails
+  // The shader's, of a rope; null where the material has none.
+  ShaderValue* Constant(const char* name) const;
+  void TellShader();
   void ReportOverflow(std::size_t needed);
 
   ParticleMesh mesh_;

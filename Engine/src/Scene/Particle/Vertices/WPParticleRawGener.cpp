@@ -59,33 +59,60 @@ std::size_t WriteSprites(ParticleInstances instances, const ParticleRenderScale&
   return needed;
 }
 
-RopeStation StationOf(const Particle& p, const Vector3d& position) {
-  return {position, {p.color[0], p.color[1], p.color[2], p.alpha}, p.size * 0.5};
+RopeStation StationOf(const Particle& p, const Vector3d& position, double picture = 0) {
+  return {
+      {position[0], position[1], position[2], picture}, {p.color[0], p.color[1], p.color[2], p.alpha}, p.size * 0.5};
 }
 
-// A rope gains at most one particle in a frame, however many are asked for.
-RopeTexture TextureOfRope(const ParticleInstance& instance, double stations, double pieces, double youngestAge,
-                          const ParticleRenderScale& scale) {
-  double rate = scale.emitRate;
-  if (stations < rate * scale.meanLifetime && scale.frameRate != 0) rate = std::min<double>(rate, scale.frameRate);
-  const double expected = rate * scale.meanLifetime, fullExtent = (expected - 1) / scale.uv.scale;
-  if (scale.uv.scrolling) return {fullExtent, pieces * instance.deathCount};
-  if (scale.uv.smoothing && expected > 0 && stations >= expected - 1)
-    return {fullExtent, (Clamp01(youngestAge * rate) - 1) * pieces};
-  return {stations / scale.uv.scale, 0};
+// At many births a second, several fall into one frame and have one age. Where they lie apart, they share the time
+// until the next birth by their distances.
+void ShareAges(std::span<RopeStation> stations) {
+  const auto age = [&](std::size_t i) -> double& { return stations[i].place[3]; };
+  const auto wayTo = [&](std::size_t i) {
+    return std::sqrt(SquaredDistance(stations[i - 1].place, stations[i].place));
+  };
+  for (std::size_t first = 0, next; first + 1 < stations.size(); first = next) {
+    double whole = wayTo(next = first + 1), gone = 0;
+    while (next + 1 < stations.size() && age(first) - age(next) < 1e-6) whole += wayTo(++next);
+    for (std::size_t i = first + 1; i < next && whole > 0; ++i) {
+      gone += wayTo(i);
+      age(i) = Mix(age(first), age(next), gone / whole);
+    }
+  }
+}
+
+// The picture reaches from the source of the particles to their end and rests there, or it would jump with every birth
+// and every death. Until the first particle has come to its end, it reaches as far as that one, and once none are born
+// any more, it leaves with the last. One that scrolls stays with the particles from the start.
+void LayPictureByAge(const ParticleInstance& instance, const RopeUv& uv, double lifetime,
+                     std::span<RopeStation> stations) {
+  const double first = instance.sinceFirstBirth, last = uv.scrolling ? 0 : instance.sinceEmission;
+  const double start = uv.scrolling ? first : std::min(first, lifetime + last);
+  const double length = std::max(uv.scrolling ? lifetime : start - last, 1e-6);
+  ShareAges(stations);
+  for (RopeStation& station : stations) station.place[3] = uv.scale * (start - station.place[3]) / length;
+  const double passed = uv.scrolling && !stations.empty() ? std::floor(stations.front().place[3]) : 0;
+  for (RopeStation& station : stations) station.place[3] -= passed;
 }
 
 void WriteRope(const ParticleInstance& instance, const ParticleRenderScale& scale, std::vector<RopeStation>& stations,
                RopeStrip& strip) {
   stations.clear();
-  double youngestAge = HUGE_VAL;
+  double age = HUGE_VAL;
   for (const Particle& p : instance.particles) {
     if (!p.Alive()) continue;
-    stations.push_back(StationOf(p, Wide(p.position) + Wide(OriginOf(instance, scale))));
-    youngestAge = std::min(youngestAge, p.initLifetime - p.lifetime);
+    age = std::min(age, p.initLifetime - p.lifetime);  // what an operator ends looks older than it is
+    stations.push_back(StationOf(p, Wide(p.position) + Wide(OriginOf(instance, scale)), age));
   }
-  const auto count = static_cast<double>(stations.size());
-  strip.Write(stations, TextureOfRope(instance, count, strip.PiecesPerGap(), youngestAge, scale), false);
+  if (const double lifetime = scale.FlowLifetime(); lifetime > 0) {
+    LayPictureByAge(instance, scale.uv, lifetime, stations);
+    strip.Write(stations, std::nullopt, false);
+    return;
+  }
+  const double pieces = strip.PiecesPerGap(), gaps = static_cast<double>(stations.size()) - 1;
+  strip.Write(stations,
+              RopeTexture{gaps * pieces / scale.uv.scale, scale.uv.scrolling ? pieces * instance.deathCount : 0},
+              false);
 }
 
 void Taper(std::span<RopeStation> stations, double ringLength, const ParticleRenderScale& scale) {
@@ -110,13 +137,17 @@ void WriteTrails(const ParticleInstance& instance, const ParticleRenderScale& sc
     for (std::uint32_t age = 0; age < trails.Count(slot); ++age)
       stations.push_back(StationOf(p, Wide(trails.Sample(slot, age))));
     if (tapered) Taper(stations, ring, scale);
-    const double extent = scale.uv.scrolling ? (pieces * ring - 1) / scale.uv.scale / pieces + 1
-                                             : trails.Count(slot) / double(scale.uv.scale);
-    strip.Write(stations, {extent, 0}, tapered);
+    const double length = scale.uv.scrolling ? pieces * ring - 1 : pieces * (trails.Count(slot) - 1.0);
+    strip.Write(stations, RopeTexture{length / scale.uv.scale}, tapered);
   }
 }
 
 }  // namespace
+
+double RopeFlow::Lifetime() const {
+  const double seconds = lifetime * lifetimeFactor(), untilFull = maxCount / (rate * rateFactor());
+  return rate > 0 && std::min(emitsFor, untilFull) >= seconds / 2 ? seconds : 0;
+}
 
 std::size_t WPParticleRawGener::GenGLData(ParticleInstances instances, const ParticleLayout& layout,
                                           const ParticleRenderScale& scale, std::span<float> vertices) {

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "Scene/Particle/ParticleInstance.h"
+#include "Scene/Particle/Values/OverrideFactor.h"
 #include "Scene/Particle/Vertices/ParticleMesh.h"
 
 namespace zadaradud {
@@ -18,19 +19,33 @@ struct ParticleSheetPlay {
 
 // How the picture lies along a rope.
 struct RopeUv {
-  float scale = 1;         // how often it repeats; positive
+  float scale = 1;         // how often it is seen; positive
   bool scrolling = false;  // it travels with the particles
-  bool smoothing = false;  // it keeps its length while particles come and go
+  bool smoothing = false;  // it rests while particles come and go
+};
+
+// How particles come and go. A rope flows from their source to their end when they keep coming all the while.
+struct RopeFlow {
+  // The longest life of a particle, in seconds; 0 when the rope doesn't flow.
+  double Lifetime() const;
+
+  double rate = 0;      // particles a second
+  double emitsFor = 0;  // seconds without a pause
+  double lifetime = 0;  // seconds
+  std::uint32_t maxCount = 0;
+  OverrideFactor rateFactor, lifetimeFactor;
 };
 
 struct ParticleRenderScale {
+  // Of a rope whose picture follows the age of its particles, or 0.
+  double FlowLifetime() const { return uv.smoothing || uv.scrolling ? flow.Lifetime() : 0; }
+
   ParticleSheetPlay sheet;
   RopeUv uv;
-  float emitRate = 0, meanLifetime = 0;      // by which a rope's full length is foreseen
+  RopeFlow flow;
   bool fadeAlpha = false, fadeSize = false;  // towards both ends of a trail that scrolls
   float trailFraction = 0;                   // of the time from the last sample to the next
-  std::uint32_t frameRate = 0;
-  bool worldSpace = false;  // positions have their instance's origin in them already
+  bool worldSpace = false;                   // positions have their instance's origin in them already
 };
 
 using ParticleInstances = std::span<const std::unique_ptr<ParticleInstance>>;

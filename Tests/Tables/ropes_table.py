@@ -1,0 +1,49 @@
+"""Ropes that stand still, of few and of many particles, each with its picture as often as it should be there."""
+import struct
+
+from table import HEIGHT, WIDTH, Scene, Table
+
+BLACK, RED, BLUE = (0, 0, 0), (255, 0, 0), (0, 0, 255)
+PARTICLES = (2, 3, 5, 14, 50)
+LEFT, LENGTH, APART = 8, 144, 16
+
+
+def texture(texels):
+    """One column of colours, which repeats and is not smoothed."""
+    data = b"".join(bytes((*colour, 255)) for colour in texels)
+    return (b"TEXV0005\0TEXI0001\0" + struct.pack("<7i", 0, 1, 1, len(texels), 1, len(texels), 0) +
+            b"TEXB0003\0" + struct.pack("<8i", 1, -1, 1, 1, len(texels), 0, len(data), len(data)) + data)
+
+
+def rope(particles, height, **drawn):
+    """From left to right at this height, between two control points that lie beside the layer's origin."""
+    return {"material": "materials/two.json", "maxcount": 100, "operator": [],
+            "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": particles, "distancemax": (0, 0, 0)}],
+            "initializer": [{"name": "lifetimerandom", "min": 1e6, "max": 1e6}, {"name": "sizerandom", "min": 8, "max": 8},
+                            {"name": "mapsequencebetweencontrolpoints", "count": particles}],
+            "controlpoint": [{"offset": (LEFT, height, 0)}, {"offset": (LEFT + LENGTH, height, 0)}],
+            "renderer": [{"name": "rope", **drawn}]}
+
+
+def row(table, repeats, telling=False, **drawn):
+    files = {"materials/two.tex": texture([RED, BLUE]),
+             "materials/two.json": {"passes": [{"shader": "genericparticle", "textures": ["two"], "blending": "translucent",
+                                                "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}]}}
+    layers, pixels = [], {}
+    for line, particles in enumerate(PARTICLES, 1):
+        files[f"particles/{particles}.json"] = rope(particles, HEIGHT - APART * line, uvscale=repeats, **drawn)
+        layers.append({"particle": f"particles/{particles}.json"})
+        pixels.update({(x, APART * line - 8): BLACK for x in range(LEFT, WIDTH, 30)})
+        half = LENGTH / repeats / 2  # the length of each colour
+        for i in range(int(2 * repeats)):
+            pixels[int(LEFT + half * (i + 0.5)), APART * line] = (RED, BLUE)[i % 2]
+    table.row(f"{repeats} pictures {drawn or ''}", Scene(layers, files=files), pixels=pixels, telling=telling)
+
+
+table = Table("ropes")
+for repeats in (0.5, 1, 1.5, 2, 3, 4, 5, 6.5, 8):
+    row(table, repeats, telling=repeats in (1.5, 8))
+    row(table, repeats, subdivision=0)
+    row(table, repeats, subdivision=9)
+    row(table, repeats, uvscrolling=True)
+table.play()
