@@ -50,6 +50,16 @@ class Picture:
     def difference(self, other):
         return 0 if self.data == other.data else max(abs(a - b) for a, b in zip(self.data, other.data))
 
+    def smaller(self, times):
+        """Each of its pixels is the mean of a square of ours."""
+        width, height, area = self.width // times, self.height // times, times * times
+        def mean(x, y, part):
+            corner = 4 * (y * times * self.width + x * times) + part
+            return sum(sum(self.data[at:at + 4 * times:4])
+                       for at in range(corner, corner + 4 * times * self.width, 4 * self.width)) // area
+        return Picture(bytes(mean(x, y, part) for y in range(height) for x in range(width) for part in range(4)),
+                       (width, height))
+
     def keep(self):
         """Writes it where a person can look at it."""
         with tempfile.NamedTemporaryFile(prefix="picture-", suffix=".png", delete=False) as file:

@@ -38,8 +38,9 @@ class Table:
         self.name, self.rows, self.numbers = name, [], itertools.count()
 
     def row(self, name, scene, does=(), like=None, pixels={}, by=3, sounds=None, size=(WIDTH, HEIGHT), rests=False,
-            telling=False, **how):
-        """`like` is a scene that says so plainly, played the same way but left alone. `sounds` says whether it is heard in
+            telling=False, from_larger=1, **how):
+        """`like` is a scene that says so plainly, played the same way but left alone; `from_larger`, on a screen so many
+        times larger, whose picture is then made smaller. `sounds` says whether it is heard in
         the end, or how loud it is then, from 0 to 1. `rests` says that it must stop moving. `how` goes to Stagehand.play."""
         self.rows.append(dict(vars(), self=None))
 
@@ -59,7 +60,8 @@ class Table:
     def judge(self, row):
         """What is wrong with it, if anything."""
         try:
-            expected = row["like"] and self.settled(row, row["like"], (), lambda picture: True)
+            larger = {**row, "size": tuple(side * row["from_larger"] for side in row["size"])}
+            expected = row["like"] and self.settled(larger, row["like"], (), lambda picture: True).smaller(row["from_larger"])
 
             def differs(picture):
                 if expected and picture.difference(expected) > row["by"]: return f"unlike {expected.keep()}"

@@ -31,4 +31,9 @@ for (mode, (number, blend)), effect, fog in product(MODES.items(), (False, True)
     table.row(f"{mode} letter{' with an effect' * effect}{' in fog' * fog}",
               Scene([letter], general={"clearcolor": WALL, **(IN_FOG if fog else {})}, files=NEUTRAL),
               pixels={(WIDTH // 2, HEIGHT // 2): colour}, telling=effect or fog)
+
+for times in 2, 3, 6:
+    words = {"text": "Illness 😀\nWill 12:34", "pointsize": 8 * times, "origin": (WIDTH * times / 2, HEIGHT * times / 2, 0)}
+    scene = Scene([words], general={"clearcolor": WALL}, canvas=(WIDTH * times, HEIGHT * times))
+    table.row(f"words on a screen {times} times smaller than the canvas", scene, like=scene, from_larger=times, by=45, telling=times == 3)
 table.play()

@@ -5,13 +5,14 @@
 uniform sampler2D g_Texture0; // {"hidden":true}
 uniform vec4 g_Color4;
 
+uniform vec4 g_Texture0Resolution;
+
 varying vec2 v_TexCoord;
 
 #if MSDF
 #if COLORFONT
 uniform sampler2D g_Texture1; // {"hidden":true}
 #endif
-uniform vec4 g_Texture0Resolution;
 
 // In pixels of the field.
 uniform vec4 g_RenderVar0; // distance range, outline width, blur width, shadow softness
@@ -83,9 +84,40 @@ void main() {
 }
 
 #else
+varying vec2 v_FromMiddle; // of the glyph's cell in the atlas
+varying vec2 v_Reach; // from there to the blank pixels around it
+
+// The mean of what lies under the pixel, in colours times opacity where the glyphs have colours.
+vec4 reduced(vec2 across, vec2 down, float pixels) {
+	vec2 middle = v_TexCoord - v_FromMiddle;
+	int reads = int(ceil(min(pixels, 8.0) - 0.01));
+	vec4 sum = vec4(0.0, 0.0, 0.0, 0.0);
+	for (int row = 0; row < reads; ++row) {
+		for (int column = 0; column < reads; ++column) {
+			vec2 share = (vec2(float(column), float(row)) + 0.5) / float(reads) - 0.5;
+			vec2 at = clamp(v_FromMiddle + across * share.x + down * share.y, -v_Reach, v_Reach);
+			vec4 texel = texSample2DLod(g_Texture0, middle + at, 0.0);
+#if COLORFONT
+			texel.rgb *= texel.a;
+#endif
+			sum += texel;
+		}
+	}
+	return sum / float(reads * reads);
+}
 
 void main() {
-	vec4 texel = texSample2D(g_Texture0, v_TexCoord);
+	vec2 across = ddx(v_TexCoord), down = ddy(v_TexCoord);
+	float pixels = max(length(across * g_Texture0Resolution.xy), length(down * g_Texture0Resolution.xy));
+	vec4 texel;
+	if (pixels > 1.01) {
+		texel = reduced(across, down, pixels);
+#if COLORFONT
+		texel.rgb /= max(texel.a, 0.000001);
+#endif
+	} else {
+		texel = texSample2DLod(g_Texture0, v_TexCoord, 0.0);
+	}
 #if COLORFONT
 	gl_FragColor = vec4(texel.rgb, g_Color4.a * texel.a);
 #else

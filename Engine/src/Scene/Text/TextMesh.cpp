@@ -23,9 +23,10 @@ struct GlyphBatch {
 SceneMesh::Submesh MakeSubmesh(std::size_t quads, std::size_t slot, SceneIndexArray indices) {
   SceneMesh::Submesh submesh;
   submesh.materialIndex = static_cast<std::int32_t>(slot);
-  submesh.AddVertexArray(SceneVertexArray({{"a_Position", VertexType::Float3, true},
+  submesh.AddVertexArray(SceneVertexArray({{"a_Position", VertexType::Float3},
+                                           {"a_GlyphScale", VertexType::Float1},
                                            {"a_TexCoord", VertexType::Float2},
-                                           {"a_GlyphPart", VertexType::Float2}},
+                                           {"a_FromMiddle", VertexType::Float2}},
                                           4 * quads));
   submesh.AddIndexArray(std::move(indices));
   return submesh;
@@ -36,21 +37,23 @@ SceneMesh::Submesh MakeGlyphSubmesh(std::size_t quads, std::size_t slot) {
   return MakeSubmesh(capacity, slot, SceneIndexArray(capacity, SceneIndexWidth::Bits32));
 }
 
-void WriteQuads(const GlyphBatch& batch, float*& corner) {
+void WriteQuads(const GlyphBatch& batch, float atlasWidth, float*& corner) {
   for (const TextGlyphQuad& q : batch.quads) {
-    const float atlasWidth = q.s1 > q.s0 ? (q.x1 - q.x0) / (q.s1 - q.s0) : 0;
-    const auto write = [&](float x, float y, float s, float t) {
-      const float vertex[] = {x, y, 0, 0, s, t, static_cast<float>(batch.part), atlasWidth};
+    const float right = (q.s1 - q.s0) / 2, down = (q.t1 - q.t0) / 2;
+    const float scale = right > 0 ? (q.x1 - q.x0) / (2 * right * atlasWidth) : 0;
+    const auto write = [&](float x, float y, float s, float t, float fromMiddleS, float fromMiddleT) {
+      const float vertex[] = {x, y, static_cast<float>(batch.part), scale, s, t, fromMiddleS, fromMiddleT};
       corner = std::ranges::copy(vertex, corner).out;
     };
-    write(q.x0, q.y0, q.s0, q.t1);
-    write(q.x0, q.y1, q.s0, q.t0);
-    write(q.x1, q.y0, q.s1, q.t1);
-    write(q.x1, q.y1, q.s1, q.t0);
+    write(q.x0, q.y0, q.s0, q.t1, -right, down);
+    write(q.x0, q.y1, q.s0, q.t0, -right, -down);
+    write(q.x1, q.y0, q.s1, q.t1, right, down);
+    write(q.x1, q.y1, q.s1, q.t0, right, -down);
   }
 }
 
-void WriteTextGlyphSubmesh(SceneMesh& mesh, std::size_t slot, std::initializer_list<GlyphBatch> batches) {
+void WriteTextGlyphSubmesh(SceneMesh& mesh, std::size_t slot, float atlasWidth,
+                           std::initializer_list<GlyphBatch> batches) {
   if (slot >= mesh.submeshes->size()) return;
   std::size_t quads = 0;
   for (const GlyphBatch& batch : batches) quads += batch.quads.size();
@@ -59,7 +62,7 @@ void WriteTextGlyphSubmesh(SceneMesh& mesh, std::size_t slot, std::initializer_l
 
   SceneVertexArray& vertices = submesh.vertexArrays.front();
   float* corner = vertices.Storage().data();
-  for (const GlyphBatch& batch : batches) WriteQuads(batch, corner);
+  for (const GlyphBatch& batch : batches) WriteQuads(batch, atlasWidth, corner);
   vertices.SetUsed(quads * kFloatsPerQuad);
 
   // A quad's indices depend on nothing but its number, so those that were written once stay.
@@ -87,12 +90,14 @@ std::shared_ptr<SceneMesh> MakeTextLayerMesh(const TextLayerRenderBounds& card) 
 void WriteTextGlyphs(SceneMesh& mesh, const TextGlyphBuild& build) {
   using enum GlyphPart;
   const std::span<const TextGlyphQuad> plain = build.glyphs, coloured = build.colorGlyphs;
+  const auto width = static_cast<float>(std::max(build.atlas.width, 1u));
   if (build.distanceField && DrawsParts(TextMaterialAt(mesh, kGlyphSlot)))
-    WriteTextGlyphSubmesh(mesh, kGlyphSlot,
-                      {{plain, Shadow}, {coloured, Shadow}, {plain, Outline}, {coloured, Outline}, {plain, Letter}});
+    WriteTextGlyphSubmesh(
+        mesh, kGlyphSlot, width,
+        {{plain, Shadow}, {coloured, Shadow}, {plain, Outline}, {coloured, Outline}, {plain, Letter}});
   else
-    WriteTextGlyphSubmesh(mesh, kGlyphSlot, {{plain, Letter}});
-  WriteTextGlyphSubmesh(mesh, kColorGlyphSlot, {{coloured, Letter}});
+    WriteTextGlyphSubmesh(mesh, kGlyphSlot, width, {{plain, Letter}});
+  WriteTextGlyphSubmesh(mesh, kColorGlyphSlot, width, {{coloured, Letter}});
   mesh.MarkChanged();
 }
 

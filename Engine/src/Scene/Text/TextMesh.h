@@ -14,7 +14,8 @@ class SceneMesh;
 struct SceneMaterial;
 
 inline constexpr std::size_t kTextCardSlot = 0, kGlyphSlot = 1, kColorGlyphSlot = 2;
-inline constexpr std::size_t kFloatsPerTextVertex = 8;  // x, y, 0, 0, s, t, the part, the atlas's width in units
+// x, y, the part, units per pixel of the atlas, s, t, and these two from the middle of the glyph's cell.
+inline constexpr std::size_t kFloatsPerTextVertex = 8;
 
 // A glyph from a distance field is drawn in parts, so that its outline and shadow cover no other letter. Each part is a
 // quad of its own; a font shader that doesn't switch GLYPHPARTS on draws whole glyphs, and gets the first alone.

@@ -45,7 +45,7 @@ TEST(TextMesh, PutsNoPartOverAnotherLetterUnlessTheShaderDrawsWholeGlyphs) {
       const SceneMesh::Submesh& submesh = mesh->submeshes->at(slot);
       for (std::size_t i = 0; i < submesh.indexArrays[0].DrawIndexCount() / 6; ++i) {
         const float* const vertex = &submesh.vertexArrays[0].Data()[4 * i * kFloatsPerTextVertex];
-        quads.emplace_back(vertex[0], vertex[6]);
+        quads.emplace_back(vertex[0], vertex[2]);
       }
     }
     return quads;

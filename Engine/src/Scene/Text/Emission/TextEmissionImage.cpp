@@ -66,7 +66,7 @@ void CollectLetters(const SceneMesh::Submesh& submesh, const GlyphPaint& paint, 
     const float *const high = low + kFloatsPerTextVertex, *const right = high + kFloatsPerTextVertex;
     const TextGlyphQuad q{low[0], low[1], right[0], high[1], low[4], high[5], right[4], low[5]};
     const bool hasArea = q.x1 > q.x0 && q.y1 > q.y0 && q.s1 > q.s0 && q.t1 > q.t0;
-    if (!hasArea || low[6] != static_cast<float>(GlyphPart::Letter)) continue;
+    if (!hasArea || low[2] != static_cast<float>(GlyphPart::Letter)) continue;
     const float unitsPerTexel =
         (q.x1 - q.x0) / ((q.s1 - q.s0) * paint.shape.width()) + (q.y1 - q.y0) / ((q.t1 - q.t0) * paint.shape.height());
     letters.push_back({q, &paint, std::max(0.5f * paint.style.renderVar0.x() * unitsPerTexel, 1.0f)});
