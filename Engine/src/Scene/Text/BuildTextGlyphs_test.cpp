@@ -89,6 +89,19 @@ TEST(BuildTextGlyphs, ColourGlyphsLookAlikeWithAndWithoutFields) {
   }
 }
 
+// Or blurs would mix in black.
+TEST(BuildTextGlyphs, AnEmojiHasItsColoursAlsoWhereItShowsNothing) {
+  for (const bool fields : {false, true}) {
+    TextLayerState state = TextIn(FontOfColourLayers(), "O", 20);
+    state.distanceField = fields;
+    const TextGlyphBuild build = BuildTextGlyphs(state);
+    const TextGlyphQuad& quad = build.colorGlyphs.at(0);
+    const QuadReader colour(quad, build.colorAtlas);
+    for (float y = quad.y0; y <= quad.y1; ++y)
+      for (float x = quad.x0; x <= quad.x1; ++x) ASSERT_NEAR(colour(x, y).x() + colour(x, y).z(), 1, 0.1) << x << " " << y;
+  }
+}
+
 TEST(BuildTextGlyphs, TheColoursOfALargeEmojiFitATexture) {
   const TextGlyphBuild build = AsFields(TextIn(FontOfColourLayers(), "O", 256));
   EXPECT_EQ(build.colorGlyphs.size(), 1u);

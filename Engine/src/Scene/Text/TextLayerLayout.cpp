@@ -79,7 +79,10 @@ Vector2i TextCardTexelExtent(const Vector2f& size) {
 }
 
 TextLayerRenderFrame TextLayerEffectFrame(const TextLayerRenderFrame& frame) {
-  return FrameAround(frame.center, TextCardTexelExtent(frame.size).Cast<float>());
+  Vector2f size = TextCardTexelExtent(frame.size).Cast<float>();
+  for (const std::size_t side : {0, 1})
+    if (const float wanted = FiniteOr(frame.size[side], 0); wanted >= size[side] + 1) size[side] = wanted;
+  return FrameAround(frame.center, size);
 }
 
 }  // namespace zadaradud

@@ -46,7 +46,7 @@ TextLayerRenderBounds TextLayerRenderBoundsForLayout(const TextLayerLayout& layo
 
 // Whole texels, from 4 to 4096 a side, whatever the size is.
 Vector2i TextCardTexelExtent(const Vector2f& size);
-// What effects see of a card: so many texels around its centre.
+// What effects see of a card: so many texels around its centre, or all of a card that is larger.
 TextLayerRenderFrame TextLayerEffectFrame(const TextLayerRenderFrame& frame);
 
 }  // namespace zadaradud

@@ -48,9 +48,13 @@ TEST(TextLayerLayout, AnEmptyTextHasASmallCardAndNoLines) {
 TEST(TextLayerLayout, NoSizeAsksForATargetThatNoDeviceHas) {
   EXPECT_EQ(TextCardTexelExtent({300.4f, 99.5f}), (Vector2i{300, 99}));
   EXPECT_EQ(TextCardTexelExtent({1e30f, NAN}), (Vector2i{4096, 4}));
-  const TextLayerRenderFrame frame = TextLayerEffectFrame({{}, {5000, 0.2f}, {10, 20}});
-  EXPECT_EQ(frame.bounds.left, 10 - 2048);
-  EXPECT_EQ(frame.bounds.top, 22);
+}
+
+TEST(TextLayerLayout, EffectsSeeWholeTexelsOrAllOfALargerCard) {
+  const TextLayerRenderFrame frame = TextLayerEffectFrame({{}, {5000, 300.4f}, {10, 20}});
+  EXPECT_EQ(frame.bounds.left, 10 - 2500);
+  EXPECT_EQ(frame.bounds.top, 20 + 150);
+  EXPECT_EQ(TextLayerEffectFrame({{}, {0.2f, INFINITY}, {}}).size, (Vector2f{4, 4096}));
 }
 
 TEST(TextLayerLayout, TheEstimateCountsCharactersNotBytes) {

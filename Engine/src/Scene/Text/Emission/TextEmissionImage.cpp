@@ -144,7 +144,7 @@ void AppendPixel(const PixelSamples& samples, const QuarterAxis& row, const Quar
 }
 
 bool CanDraw(const TextLayerRenderFrame& frame, std::uint32_t width, std::uint32_t height) {
-  const auto isSide = [](float side) { return side >= 1 && side <= 4096; };
+  const auto isSide = [](float side) { return side >= 1 && std::isfinite(side); };
   return width >= 1 && width <= 960 && height >= 1 && height <= 540 && linalg::AllFinite(frame.center) &&
          isSide(frame.size.x()) && isSide(frame.size.y());
 }

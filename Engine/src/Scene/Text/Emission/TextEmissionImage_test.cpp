@@ -41,7 +41,7 @@ TEST(TextEmissionImage, BlendsGlyphsAsTheGpuDoesIntoAnEmptyTarget) {
   EXPECT_EQ(PixelOf(*RenderTextEmissionImage(*mesh, images, kFrame, false, {}, 16, 16, &background), 12, 12),
             (Vector4i{0, 0, 128, 64}));
   EXPECT_FALSE(RenderTextEmissionImage(*mesh, images, kFrame, false, {}, 961, 16, nullptr));
-  EXPECT_FALSE(RenderTextEmissionImage(*mesh, images, {{}, {5000, 4}, {}}, false, {}, 16, 16, nullptr));
+  EXPECT_FALSE(RenderTextEmissionImage(*mesh, images, {{}, {INFINITY, 4}, {}}, false, {}, 16, 16, nullptr));
 }
 
 TEST(ParticleTextImageSource, AsksForAQuarterOfTheCardWhileTheLayerLives) {

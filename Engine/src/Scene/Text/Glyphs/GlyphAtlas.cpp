@@ -20,23 +20,24 @@ void CopyRows(const std::uint8_t* from, std::size_t rowBytes, std::size_t rows, 
   for (std::size_t y = 0; y < rows; ++y) std::memcpy(to + y * pitch, from + y * rowBytes, rowBytes);
 }
 
+// With a rim of one pixel, because reads between pixels reach so far.
 void PaintColor(const GlyphCell& cell, std::uint32_t factor, Bytes& picture, std::size_t side) {
-  const auto inCell = [factor](std::size_t at) { return (static_cast<float>(at) + 0.5f) / static_cast<float>(factor); };
-  for (std::size_t y = 0; y < cell.height * factor; ++y) {
-    std::uint8_t* const row = &picture[4 * ((cell.y * factor + y) * side + cell.x * factor)];
-    for (std::size_t x = 0; x < cell.width * factor; ++x)
-      if (const std::uint8_t* const colour = cell.ColorAt(inCell(x), inCell(y))) std::memcpy(row + 4 * x, colour, 4);
+  const auto inCell = [factor](std::size_t at) { return (static_cast<float>(at) - 0.5f) / static_cast<float>(factor); };
+  for (std::size_t y = 0; y < cell.height * factor + 2; ++y) {
+    std::uint8_t* const row = &picture[4 * ((cell.y * factor + y - 1) * side + cell.x * factor - 1)];
+    for (std::size_t x = 0; x < cell.width * factor + 2; ++x)
+      std::ranges::copy(cell.ColorAt(inCell(x), inCell(y)), row + 4 * x);
   }
 }
 
 }  // namespace
 
-const std::uint8_t* GlyphCell::ColorAt(float cellX, float cellY) const {
-  const float column = (cellX - colorInset) / colorScale, row = (cellY - colorInset) / colorScale;
-  const bool inside =
-      column >= 0 && row >= 0 && column < static_cast<float>(colorWidth) && row < static_cast<float>(colorHeight);
-  if (!inside) return nullptr;
-  return &colorPixels[4 * (static_cast<std::size_t>(row) * colorWidth + static_cast<std::size_t>(column))];
+std::array<std::uint8_t, 4> GlyphCell::ColorAt(float cellX, float cellY) const {
+  const float column = std::floor((cellX - colorInset) / colorScale), row = std::floor((cellY - colorInset) / colorScale);
+  const float lastColumn = static_cast<float>(colorWidth) - 1, lastRow = static_cast<float>(colorHeight) - 1;
+  const float x = std::clamp(column, 0.0f, lastColumn), y = std::clamp(row, 0.0f, lastRow);
+  const std::uint8_t* const p = &colorPixels[4 * (static_cast<std::size_t>(y) * colorWidth + static_cast<std::size_t>(x))];
+  return {p[0], p[1], p[2], x == column && y == row ? p[3] : std::uint8_t{0}};
 }
 
 GlyphAtlas::GlyphAtlas(bool distanceField) : distanceField_(distanceField) { Reset(); }

@@ -2,6 +2,7 @@
 // pictures that it hands out are never written again, and may go to any thread.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -25,8 +26,8 @@ struct GlyphCell {
   float colorScale = 1;  // pixels of the atlas per colour pixel
   float colorInset = 0;  // from the cell's edge to the colour's
 
-  // The colour at a point of the cell; null beside it.
-  const std::uint8_t* ColorAt(float cellX, float cellY) const;
+  // The colour at a point of the cell. Beside the bitmap its edge goes on, without opacity.
+  std::array<std::uint8_t, 4> ColorAt(float cellX, float cellY) const;
 };
 
 class GlyphAtlas {

@@ -1,5 +1,6 @@
 #include "Scene/Text/Glyphs/PlannedGlyph.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "Scene/Text/Fonts/PointSize.h"
@@ -45,11 +46,33 @@ GlyphCell OutlineCell(const GlyphOutline& outline, float pixelsPerEm) {
 std::vector<std::uint8_t> CoverageOfColor(const GlyphCell& cell) {
   std::vector<std::uint8_t> coverage;
   for (std::uint32_t y = 0; y < cell.height; ++y)
-    for (std::uint32_t x = 0; x < cell.width; ++x) {
-      const std::uint8_t* const colour = cell.ColorAt(static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f);
-      coverage.push_back(colour ? colour[3] : 0);
-    }
+    for (std::uint32_t x = 0; x < cell.width; ++x)
+      coverage.push_back(cell.ColorAt(static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f)[3]);
   return coverage;
+}
+
+// Where the bitmap shows next to nothing it gets the colour of the nearest ink: blurs, and reads between its pixels,
+// mix that in.
+void SpreadColours(std::vector<std::uint8_t>& rgba, std::size_t width) {
+  constexpr std::uint8_t kLeastInk = 32;
+  const std::size_t pixels = rgba.size() / 4;
+  std::vector<std::size_t> reached;
+  std::vector<bool> known(pixels);
+  for (std::size_t i = 0; i < pixels; ++i)
+    if ((known[i] = rgba[4 * i + 3] >= kLeastInk)) reached.push_back(i);
+  for (std::size_t next = 0; next < reached.size(); ++next) {
+    const std::size_t from = reached[next], column = from % width;
+    const auto reach = [&](std::size_t to) {
+      if (known[to]) return;
+      std::copy_n(&rgba[4 * from], 3, &rgba[4 * to]);
+      known[to] = true;
+      reached.push_back(to);
+    };
+    if (column > 0) reach(from - 1);
+    if (column + 1 < width) reach(from + 1);
+    if (from >= width) reach(from - width);
+    if (from + width < pixels) reach(from + width);
+  }
 }
 
 }  // namespace
@@ -73,6 +96,7 @@ std::optional<PlannedGlyph> PlanGlyph(const FaceChain::Link& font, std::uint32_t
 void DrawFromBitmap(PlannedGlyph& plan, FontFace& face, std::uint32_t glyph, bool distanceField) {
   GlyphCell& cell = plan.cell;
   (cell.color ? cell.colorPixels : plan.pixels) = face.Render(glyph);
+  if (cell.color) SpreadColours(cell.colorPixels, cell.colorWidth);
   if (cell.color && distanceField)
     plan.pixels = DistanceFieldOfCoverage(CoverageOfColor(cell), cell.width, cell.height);
 }
