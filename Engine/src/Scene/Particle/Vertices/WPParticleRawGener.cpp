@@ -146,7 +146,7 @@ void WriteTrails(const ParticleInstance& instance, const ParticleRenderScale& sc
 
 double RopeFlow::Lifetime() const {
   const double seconds = lifetime * lifetimeFactor(), untilFull = maxCount / (rate * rateFactor());
-  return rate > 0 && std::min(emitsFor, untilFull) >= seconds / 2 ? seconds : 0;
+  return rate > 0 && std::min(emitsFor, untilFull) >= seconds / 4 ? seconds : 0;
 }
 
 std::size_t WPParticleRawGener::GenGLData(ParticleInstances instances, const ParticleLayout& layout,

@@ -24,7 +24,8 @@ struct RopeUv {
   bool smoothing = false;  // it rests while particles come and go
 };
 
-// How particles come and go. A rope flows from their source to their end when they keep coming all the while.
+// How particles come and go. A rope flows from their source to their end when they keep coming; when all come within a
+// short part of their life, it stands or travels as a whole.
 struct RopeFlow {
   // The longest life of a particle, in seconds; 0 when the rope doesn't flow.
   double Lifetime() const;
