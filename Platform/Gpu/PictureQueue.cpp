@@ -3,6 +3,11 @@
 #include <utility>
 
 namespace gpu {
+namespace {
+
+constexpr int kLong = 30;  // pictures; a shorter wait only evens out frames that take longer than others
+
+}  // namespace
 
 PictureQueue::~PictureQueue() {
   for (const Waiting& each : waiting_) each.picture->neverShown();
@@ -19,18 +24,29 @@ bool PictureQueue::waiting() const {
 }
 
 bool PictureQueue::tick(double now, double period) {
-  Ref<ShownPicture> next, last;
+  Ref<ShownPicture> next, last, late;
   {
     std::lock_guard lock(mutex_);
     // A tenth of a tick makes up for times that were rounded.
     if (waiting_.empty() || (onShow_ && now - shownAt_ < waiting_.front().minimumSeconds - period / 10)) return false;
+    late = takeLateOne();
     next = std::move(waiting_.front().picture);
     waiting_.pop_front();
     last = std::exchange(onShow_, next);
     shownAt_ = now;
   }
+  if (late) late->neverShown();
   next->shown(now);
   return true;
+}
+
+Ref<ShownPicture> PictureQueue::takeLateOne() {
+  if (waiting_.size() < 2) shownWithOneBehind_ = 0;
+  if (waiting_.size() < 2 || ++shownWithOneBehind_ <= kLong) return nullptr;
+  shownWithOneBehind_ = 0;
+  Ref<ShownPicture> late = std::move(waiting_.front().picture);
+  waiting_.pop_front();
+  return late;
 }
 
 Ref<ShownPicture> PictureQueue::onShow() const {

@@ -22,6 +22,8 @@ class PictureQueue {
   bool waiting() const;
 
   // A tick of the display. Shows the next picture once the one on show has had its time; answers whether it did.
+  // Whoever once drew ahead would stay ahead for good, and all that is seen would follow the pointer late. So now and
+  // then a picture is left out, if another one has been waiting behind it for long.
   bool tick(double now, double period);
   Ref<ShownPicture> onShow() const;
 
@@ -30,11 +32,13 @@ class PictureQueue {
     Ref<ShownPicture> picture;
     double minimumSeconds = 0;
   };
+  Ref<ShownPicture> takeLateOne();
 
   mutable std::mutex mutex_;
   std::deque<Waiting> waiting_;
   Ref<ShownPicture> onShow_;
   double shownAt_ = 0;
+  int shownWithOneBehind_ = 0;  // so many in a row, up to now
 };
 
 }  // namespace gpu
