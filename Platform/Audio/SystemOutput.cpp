@@ -1,9 +1,12 @@
 #include <dlfcn.h>
 #include <miniaudio.h>
 
-#include <iterator>
+#include <chrono>
+#include <condition_variable>
 #include <mutex>
+#include <thread>
 #include <utility>
+#include <vector>
 
 #include "Platform/Audio/Output.h"
 
@@ -11,6 +14,7 @@ namespace speaker {
 namespace {
 
 constexpr ma_uint32 kPeriodMilliseconds = 25;  // few wake-ups, and a change is still heard within a tenth of a second
+constexpr std::chrono::seconds kLook{1};
 
 // Without a card ALSA prints dozens of lines. It stays loaded, or it would forget the handler.
 void HushAlsa() {
@@ -23,6 +27,15 @@ void HushAlsa() {
     reinterpret_cast<int (*)(Handler)>(set)(Nobody::listens);
 }
 
+// A device of PulseAudio goes on waiting for a server that has gone.
+bool ServerIsGone(const ma_device& device) {
+  constexpr int kFailed = 5;  // later states come after the end
+  if (device.pContext->backend != ma_backend_pulseaudio) return false;
+  const auto state = reinterpret_cast<int (*)(const void*)>(device.pContext->pulse.pa_context_get_state);
+  return state(device.pulse.pPulseContext) >= kFailed;
+}
+
+// A sound server that restarts takes the device with it, and a thread opens that again.
 class SystemOutput final : public Output {
  public:
   ~SystemOutput() override { stop(); }
@@ -32,7 +45,22 @@ class SystemOutput final : public Output {
     std::call_once(hushed, HushAlsa);
     stop();
     pull_ = std::move(pull);
+    over_ = false;
+    if (open({ma_backend_pulseaudio, ma_backend_alsa})) keeper_ = std::thread([this] { keepOpen(); });
+  }
 
+  void stop() override {
+    {
+      const std::lock_guard lock(mutex_);
+      over_ = true;
+    }
+    changed_.notify_one();
+    if (keeper_.joinable()) keeper_.join();
+    close();
+  }
+
+ private:
+  bool open(const std::vector<ma_backend>& backends) {
     ma_context_config context = ma_context_config_init();
     context.pulse.pApplicationName = "Zorvane";
     ma_device_config config = ma_device_config_init(ma_device_type_playback);
@@ -44,21 +72,58 @@ class SystemOutput final : public Output {
     config.dataCallback = [](ma_device* device, void* samples, const void*, ma_uint32 frames) {
       static_cast<SystemOutput*>(device->pUserData)->pull_({static_cast<float*>(samples), frames * kChannels});
     };
-    const ma_backend backends[] = {ma_backend_pulseaudio, ma_backend_alsa};
+    config.notificationCallback = [](const ma_device_notification* news) {
+      if (news->type == ma_device_notification_type_stopped)
+        static_cast<SystemOutput*>(news->pDevice->pUserData)->deviceStopped();
+    };
     auto device = std::make_unique<ma_device>();
-    if (ma_device_init_ex(backends, std::size(backends), &context, &config, device.get()) != MA_SUCCESS) return;
+    if (ma_device_init_ex(backends.data(), ma_uint32(backends.size()), &context, &config, device.get()) != MA_SUCCESS)
+      return false;
     device_ = std::move(device);
-    if (ma_device_start(device_.get()) != MA_SUCCESS) stop();
+    backend_ = device_->pContext->backend;
+    if (ma_device_start(device_.get()) == MA_SUCCESS) return true;
+    close();
+    return false;
   }
 
-  void stop() override {
-    if (device_) ma_device_uninit(device_.get());
-    device_.reset();
+  void close() {
+    if (device_) {
+      ma_device_stop(device_.get());  // else it would wait for a server that has gone
+      ma_device_uninit(device_.get());
+      device_.reset();
+    }
+    const std::lock_guard lock(mutex_);
+    stopped_ = false;  // that was us
   }
 
- private:
+  void deviceStopped() {
+    {
+      const std::lock_guard lock(mutex_);
+      stopped_ = true;
+    }
+    changed_.notify_one();
+  }
+
+  void keepOpen() {
+    std::unique_lock lock(mutex_);
+    while (!over_) {
+      changed_.wait_for(lock, kLook, [&] { return over_ || stopped_; });
+      if (over_ || (device_ && !stopped_ && !ServerIsGone(*device_))) continue;
+      lock.unlock();
+      close();
+      open({backend_});
+      lock.lock();
+    }
+  }
+
   Pull pull_;
-  std::unique_ptr<ma_device> device_;
+  std::unique_ptr<ma_device> device_;  // the keeper's, while there is one
+  ma_backend backend_{};               // stays: whoever takes the card itself keeps a server from it
+  std::thread keeper_;
+
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  bool over_ = false, stopped_ = false;
 };
 
 std::function<std::unique_ptr<Output>()> replacement;
