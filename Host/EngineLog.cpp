@@ -10,6 +10,11 @@ namespace {
 constexpr std::string_view kNotLoaded = "scene not loaded, ", kConcerns = "the refusal concerns ";
 constexpr std::string_view kNoScene = "the parse produced no scene", kJsonError = "parse error at ";
 
+// What ends a wallpaper is told once, by whoever asks for its failure.
+bool TellsOfTheEnd(std::string_view line) {
+  return line.starts_with("metal render: ") || line.starts_with("scene cannot be drawn ");
+}
+
 // "line 1, column 21: unexpected ','", from the JSON library's much longer words.
 std::string PlaceOfJsonError(std::string_view complaint) {
   complaint.remove_prefix(complaint.find(kJsonError) + kJsonError.size());
@@ -35,7 +40,7 @@ void EngineLog::hear(int level, std::string_view line) {
   } else if (level == 0 && !line.starts_with("the wallpaper has no property ")) {
     return;
   } else if (plays_) {
-    Tell(line);
+    if (!TellsOfTheEnd(line)) Tell(line);
   } else if (line.starts_with(kNotLoaded)) {
     loadFailure_ = explainLoad(std::string(line.substr(kNotLoaded.size())));
   } else {

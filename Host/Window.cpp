@@ -112,12 +112,13 @@ Window::~Window() {
 
 bool Window::play(const std::string& source, const Options& options, std::string& error) {
   const gpu::DisplayInfo display = DisplayOf(window_);
-  const auto device = gpu::systemDevice();
-  const auto screen = !device ? nullptr : gpu::makeWindowScreen(display, device, [this](void* instance) {
+  const gpu::MakeSurface makeSurface = [this](void* instance) {
     VkSurfaceKHR surface{};
     SDL_Vulkan_CreateSurface(window_, static_cast<VkInstance>(instance), &surface);
     return reinterpret_cast<std::uint64_t>(surface);
-  });
+  };
+  const auto device = gpu::systemDevice(makeSurface);
+  const auto screen = device ? gpu::makeWindowScreen(display, device, makeSurface) : nullptr;
   if (!screen) {
     error = "the graphics driver cannot draw into a window";
     return false;

@@ -31,6 +31,9 @@ struct Device : Object {
   virtual bool supportsSamples(uint32_t) const = 0;
   virtual bool supportsBC() const = 0;
   virtual uint32_t maxTextureSide() const = 0;
+  // The card was reset, or its driver replaced: nothing works any more, and queues hand out no command buffers.
+  // systemDevice() opens it anew.
+  virtual bool lost() const = 0;
 
   virtual Ref<Queue> makeQueue() = 0;
   virtual Ref<Buffer> makeBuffer(size_t length, const void* bytes = nullptr) = 0;

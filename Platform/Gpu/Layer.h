@@ -17,7 +17,7 @@ struct LayerOutput {
 };
 
 struct Layer : Object {
-  virtual Ref<Device> device() const = 0;  // none until somebody sets one
+  virtual Ref<Device> device() const = 0;  // none until somebody sets one, and after it was lost
   virtual void setDevice(const Ref<Device>&) = 0;
 
   virtual LayerOutput output() const = 0;

@@ -111,7 +111,7 @@ Ref<Layer> layerFrom(void* handle) {
 
 Ref<Device> ScreenLayer::device() const {
   std::lock_guard lock(mutex_);
-  return device_;
+  return device_ && device_->lost() ? nullptr : device_;
 }
 
 void ScreenLayer::setDevice(const Ref<Device>& device) {

@@ -10,6 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "Platform/Dispatch/MainQueue.h"
+#include "Platform/Dispatch/NotificationCentre.h"
+#include "Platform/Gpu/DeviceLoss.h"
 #include "Platform/Gpu/Vulkan/Validation.h"
 
 namespace gpu {
@@ -82,32 +85,30 @@ bool serves(VkPhysicalDevice physical) {
          has.robustness.nullDescriptor;
 }
 
-int speedRank(VkPhysicalDevice physical) {
+bool isSoftware(VkPhysicalDevice physical) {
   VkPhysicalDeviceProperties properties;
   vkGetPhysicalDeviceProperties(physical, &properties);
-  switch (properties.deviceType) {
-    case VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU:
-      return 0;
-    case VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU:
-      return 1;
-    case VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU:
-      return 2;
-    default:
-      return 3;
-  }
+  return properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU;
 }
 
-// All that serve. A card may still refuse to open, say after an update of its driver; then the next one has to do.
-std::vector<VkPhysicalDevice> fastestFirst(VkInstance instance) {
+// All that serve, in the system's order: it knows which card saves power, and what the user chose. A card may still
+// refuse to open, say after an update of its driver; then the next one has to do.
+std::vector<VkPhysicalDevice> cardsInOrder(VkInstance instance) {
   uint32_t count = 0;
   vkEnumeratePhysicalDevices(instance, &count, nullptr);
   std::vector<VkPhysicalDevice> cards(count);
   vkEnumeratePhysicalDevices(instance, &count, cards.data());
   cards.resize(count);
   std::erase_if(cards, [](VkPhysicalDevice each) { return !serves(each); });
-  std::stable_sort(cards.begin(), cards.end(),
-                   [](auto left, auto right) { return speedRank(left) < speedRank(right); });
+  std::stable_partition(cards.begin(), cards.end(), [](VkPhysicalDevice each) { return !isSoftware(each); });
   return cards;
+}
+
+// Many can draw into a window only where the display server shares its memory with them, which one far away cannot.
+bool showsIn(VkPhysicalDevice card, VkSurfaceKHR surface) {
+  VkBool32 yes = VK_FALSE;
+  return contains(deviceExtensions(card), VK_KHR_SWAPCHAIN_EXTENSION_NAME) &&
+         vkGetPhysicalDeviceSurfaceSupportKHR(card, uint32_t(graphicsFamily(card)), surface, &yes) == VK_SUCCESS && yes;
 }
 
 // A software driver draws in the program's own heap, with fresh memory for each frame. The C library would hand it back
@@ -137,10 +138,17 @@ void keepDriversLoaded() {
 
 }  // namespace
 
-std::unique_ptr<Driver> Driver::open() {
+std::unique_ptr<Driver> Driver::open(const MakeSurface& makeSurface) {
   auto driver = std::make_unique<Driver>();
   if (!driver->openInstance()) return nullptr;
-  for (const VkPhysicalDevice card : fastestFirst(driver->instance))
+  std::vector<VkPhysicalDevice> cards = cardsInOrder(driver->instance);
+  if (makeSurface) {
+    const auto surface = reinterpret_cast<VkSurfaceKHR>(makeSurface(driver->instance));
+    if (!surface) return nullptr;
+    std::erase_if(cards, [&](VkPhysicalDevice each) { return !showsIn(each, surface); });
+    vkDestroySurfaceKHR(driver->instance, surface, nullptr);
+  }
+  for (const VkPhysicalDevice card : cards)
     if (driver->openDevice(card)) return driver;
   return nullptr;
 }
@@ -266,6 +274,12 @@ VkFormatFeatureFlags Driver::features(VkFormat format) const {
   VkFormatProperties found;
   vkGetPhysicalDeviceFormatProperties(physical, format, &found);
   return found.optimalTilingFeatures;
+}
+
+VkResult Driver::heard(VkResult result) const {
+  if (result == VK_ERROR_DEVICE_LOST && !lost_.exchange(true))
+    dispatch::mainQueue().post([] { dispatch::notificationCentre().post(kDeviceLost); });
+  return result;
 }
 
 void Driver::name(VkObjectType type, uint64_t handle, std::string_view text) const {

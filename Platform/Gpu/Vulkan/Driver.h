@@ -2,16 +2,20 @@
 #pragma once
 #include <vulkan/vulkan.h>
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string_view>
+
+#include "Platform/Gpu/Window.h"
 
 namespace gpu {
 
 class Driver {
  public:
-  // The best graphics card that has all we need, else the software driver, else none.
-  static std::unique_ptr<Driver> open();
+  // The system's first graphics card that has all we need, and can draw into the window if one is given. Else the
+  // software driver, else none.
+  static std::unique_ptr<Driver> open(const MakeSurface& = {});
   ~Driver();
 
   VkInstance instance{};
@@ -27,6 +31,10 @@ class Driver {
 
   VkFormatFeatureFlags features(VkFormat) const;
 
+  // Passes on what a call that may wait for the card answered, and remembers when the card was lost.
+  VkResult heard(VkResult) const;
+  bool lost() const { return lost_; }
+
   // For captures and messages; they do nothing where the driver has no such tools.
   void name(VkObjectType, uint64_t handle, std::string_view text) const;
   void beginGroup(VkCommandBuffer, std::string_view) const;
@@ -37,6 +45,7 @@ class Driver {
   bool openInstance();
   bool openDevice(VkPhysicalDevice);
 
+  mutable std::atomic<bool> lost_ = false;
   VkDebugUtilsMessengerEXT messenger_{};
   PFN_vkSetDebugUtilsObjectNameEXT setName_{};
   PFN_vkCmdBeginDebugUtilsLabelEXT beginLabel_{};

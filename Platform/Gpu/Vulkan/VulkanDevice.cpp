@@ -31,7 +31,7 @@ class VulkanQueue final : public Labelled<Queue> {
   ~VulkanQueue() override { device_->work.finish(); }
 
   Ref<CommandBuffer> commandBuffer() override {
-    if (fails(Fail::CommandBuffer)) return nullptr;
+    if (fails(Fail::CommandBuffer) || device_->lost()) return nullptr;
     auto recorder = device_->work.recorder();
     if (!recorder) return nullptr;
     return device_->handOut(std::make_shared<VulkanCommandBuffer>(*device_, std::move(recorder)));
@@ -41,8 +41,8 @@ class VulkanQueue final : public Labelled<Queue> {
   const Ref<VulkanDevice> device_;
 };
 
-Ref<VulkanDevice> VulkanDevice::open() {
-  auto driver = Driver::open();
+Ref<VulkanDevice> VulkanDevice::open(const MakeSurface& makeSurface) {
+  auto driver = Driver::open(makeSurface);
   if (!driver) return nullptr;
   auto device = std::make_shared<VulkanDevice>(std::move(driver));
   return device->plainSampler_ && device->work.ready() ? device : nullptr;
@@ -155,12 +155,14 @@ Ref<Archive> VulkanDevice::makeArchive(const std::string& path, std::string& err
 
 Ref<SpatialScaler> VulkanDevice::makeScaler(const ScalerDesc& desc) { return gpu::makeScaler(*this, desc); }
 
-Ref<Device> systemDevice() {
+Ref<Device> systemDevice() { return systemDevice(MakeSurface()); }
+
+Ref<Device> systemDevice(const MakeSurface& makeSurface) {
   static std::mutex mutex;
   static std::weak_ptr<VulkanDevice> open;
   std::lock_guard lock(mutex);
   auto device = open.lock();
-  if (!device) open = device = VulkanDevice::open();
+  if (!device || device->lost()) open = device = VulkanDevice::open(makeSurface);
   return device;
 }
 

@@ -15,7 +15,7 @@ class VulkanSampler;
 
 class VulkanDevice final : public Labelled<Device>, public std::enable_shared_from_this<VulkanDevice> {
  public:
-  static Ref<VulkanDevice> open();
+  static Ref<VulkanDevice> open(const MakeSurface&);
   explicit VulkanDevice(std::unique_ptr<Driver>);
   ~VulkanDevice() override;
 
@@ -25,6 +25,7 @@ class VulkanDevice final : public Labelled<Device>, public std::enable_shared_fr
   bool supportsSamples(uint32_t) const override;
   bool supportsBC() const override { return driver.compressedBlocks; }
   uint32_t maxTextureSide() const override;
+  bool lost() const override { return driver.lost(); }
 
   Ref<Queue> makeQueue() override;
   Ref<Buffer> makeBuffer(size_t length, const void* bytes) override;

@@ -123,6 +123,7 @@ bool WindowPainter::ready() {
 }
 
 void WindowPainter::paint(const Ref<Texture>& picture) {
+  if (device_->lost()) return;  // the picture may come from another device by now
   auto& texture = static_cast<VulkanTexture&>(*picture);
   // A window that changed its size since the last picture may show that only when it is painted.
   for (int attempt = 0; attempt < 2; ++attempt) {
@@ -188,7 +189,8 @@ bool WindowPainter::rebuild(const VkSurfaceCapabilitiesKHR& can) {
 
 bool WindowPainter::acquire(uint32_t& image) {
   const VkDevice device = device_->driver.device;
-  const VkResult result = vkAcquireNextImageKHR(device, swapchain_, kLongestWait, {}, acquired_, &image);
+  const VkResult result =
+      device_->driver.heard(vkAcquireNextImageKHR(device, swapchain_, kLongestWait, {}, acquired_, &image));
   if (result != VK_SUCCESS && result != VK_SUBOPTIMAL_KHR) {
     outdated_ = result == VK_ERROR_OUT_OF_DATE_KHR;
     return false;

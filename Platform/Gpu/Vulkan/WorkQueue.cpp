@@ -162,7 +162,7 @@ void WorkQueue::finish() {
 
 VkResult WorkQueue::present(const VkPresentInfoKHR& info) {
   std::lock_guard lock(mutex_);
-  return vkQueuePresentKHR(device_.driver.queue, &info);
+  return device_.driver.heard(vkQueuePresentKHR(device_.driver.queue, &info));
 }
 
 bool WorkQueue::startPreparations() {
@@ -195,7 +195,8 @@ uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanC
                            .pCommandBufferInfos = commands,
                            .signalSemaphoreInfoCount = 1,
                            .pSignalSemaphoreInfos = &signal};
-  if (complete && vkQueueSubmit2(device_.driver.queue, 1, &info, {}) == VK_SUCCESS) result.value = ++submitted_;
+  if (complete && device_.driver.heard(vkQueueSubmit2(device_.driver.queue, 1, &info, {})) == VK_SUCCESS)
+    result.value = ++submitted_;
 
   const uint64_t value = result.value;
   {
@@ -212,7 +213,7 @@ bool WorkQueue::await(uint64_t value) const {
                                  .semaphoreCount = 1,
                                  .pSemaphores = &timeline_,
                                  .pValues = &value};
-  return vkWaitSemaphores(device_.driver.device, &info, UINT64_MAX) == VK_SUCCESS;
+  return device_.driver.heard(vkWaitSemaphores(device_.driver.device, &info, UINT64_MAX)) == VK_SUCCESS;
 }
 
 bool WorkQueue::collectResult(Results& results) {

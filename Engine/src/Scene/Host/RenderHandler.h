@@ -12,6 +12,7 @@
 
 #include "Looper/Handler.h"
 #include "Looper/Message.h"
+#include "Platform/Dispatch/NotificationCentre.h"
 #include "Project/RuntimeScalarValue.h"
 #include "Scene/Host/HostMessages.h"
 #include "Scene/Host/MediaRelay.h"
@@ -139,6 +140,7 @@ class RenderHandler final : public looper::Handler {
   const std::shared_ptr<ContentWakeTarget> contentWake_;
   surface::StillPreview still_;
   std::shared_ptr<RenderInitInfo> surface_;
+  dispatch::NotificationCentre::Observation deviceLoss_;
   std::shared_ptr<Scene> scene_;
   std::unique_ptr<rg::RenderGraph> graph_;
   std::unique_ptr<metal::MetalRender> renderer_;  // goes before what it draws

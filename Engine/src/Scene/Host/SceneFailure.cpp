@@ -29,6 +29,7 @@ void RenderHandler::clearHeldFailure() {
 void RenderHandler::reportFailure(SceneFailureStage stage, std::string reason, Health health) {
   const bool first = heldFailure_ == SceneFailureStage::None;
   if (first) {
+    if (renderer_ && renderer_->deviceLost()) reason = "the graphics card was reset, or its driver was replaced";
     if (reason.empty()) reason = "the native renderer could not draw this wallpaper";
     heldFailure_ = stage;
     setSceneBackendSelection({true, stage, std::move(reason)});

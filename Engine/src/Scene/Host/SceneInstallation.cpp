@@ -90,7 +90,7 @@ void RenderHandler::selectSceneBackend() {
   SceneBackendSelection selection = metal::EvaluateMetalSupport(*scene_);
   if (selection.failureStage != SceneFailureStage::None)
     return holdFailedScene(selection.failureStage, std::move(selection.reason));
-  if (!rendererReady()) {
+  if (!rendererReady() || renderer_->deviceLost()) {
     std::string error;
     if (!createMetal(error)) {
       if (error.empty()) error = "the native renderer could not be prepared";

@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "Platform/Gpu/DeviceLoss.h"
 #include "Runtime/Camera/RuntimeCamera.h"
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -25,6 +26,9 @@ void RenderHandler::adoptRenderInitInfo(std::shared_ptr<RenderInitInfo> info) {
     return [message = MakeCommand(shared_from_this(), command)] { message->post(); };
   };
   surface_->displayChanged = posting(RenderCommand::RefreshDisplayOutput);
+  // A wallpaper at rest would not notice: the frame fails, and the host hears of it.
+  deviceLoss_ = dispatch::notificationCentre().observe(std::string(gpu::kDeviceLost), nullptr,
+                                                       [draw = posting(RenderCommand::Frame)](const auto&) { draw(); });
   if (surface_->posters) surface_->posters->setTrigger(posting(RenderCommand::PosterRequest));
   if (scene_ && scene_->runtime)
     scene_->runtime->input->SetScreenResolution(

@@ -44,6 +44,7 @@ bool MetalRender::Impl::present(const Scene& scene, gpu::CommandBuffer& commands
 
   slot.returnWith(commands);
   commands.commit();
+  if (gpu.device->lost()) return fail("the frame could not be handed to the GPU");
   shortcuts.keepFrame();
   targets.pendingClears.clear();
   slots.advance();

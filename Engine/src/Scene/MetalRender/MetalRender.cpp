@@ -105,6 +105,8 @@ bool MetalRender::init(const MetalRenderInitInfo& info) {
 
 bool MetalRender::inited() const { return impl_->inited; }
 
+bool MetalRender::deviceLost() const { return impl_->gpu.device && impl_->gpu.device->lost(); }
+
 bool MetalRender::releaseSurface() {
   impl_->releaseSurface();
   impl_->staticCache.InvalidateAll();
@@ -249,7 +251,7 @@ std::uint32_t MetalRender::ShaderUpdateDemandReasons() const {
   return impl_->graph.demandReasons | (impl_->videos.advancesOnItsOwn() ? shader_input::kVideo : 0);
 }
 
-bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen; }
+bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen || deviceLost(); }
 
 std::uint32_t MetalRender::FramesUntilSettled() const { return impl_->graph.framesUntilSettled; }
 

@@ -77,6 +77,7 @@ class MetalRender {
 
   bool init(const MetalRenderInitInfo& info);
   bool inited() const;
+  bool deviceLost() const;  // nothing can be drawn any more: another renderer is needed
   bool releaseSurface();
   bool resetSurface(const MetalRenderInitInfo& info);
   void destroy();  // waits until the GPU is done with all frames
@@ -111,7 +112,7 @@ class MetalRender {
 
   std::uint8_t VideoPath() const;  // how videos reached the last frame; 0 without any. Any thread.
   std::uint32_t ShaderUpdateDemandReasons() const;
-  bool MissedTheScreen() const;                     // the last frame found no drawable; the next one shows its picture
+  bool MissedTheScreen() const;                     // the last frame is not shown there; the next one makes it good
   std::uint32_t FramesUntilSettled() const;         // after a change, since layers may show others that are drawn later
   SurfaceView SurfaceOf(const Scene& scene) const;  // where its picture lies
   const std::string& lastError() const;
