@@ -1,18 +1,21 @@
 // Halves the glow once more and blurs it from top to bottom.
+#include "util/glow.h"
+
 uniform sampler2D g_Texture0; // {"hidden":true}
 uniform vec4 g_Texture0Resolution;
 
 varying vec2 v_TexCoord;
 
-// Each read lies between the four texels that become one, so all of them count the same.
-vec3 both(float away) {
-	vec2 offset = vec2(0.0, 2.0 * away) / g_Texture0Resolution.xy;
-	return texSample2D(g_Texture0, v_TexCoord + offset).rgb + texSample2D(g_Texture0, v_TexCoord - offset).rgb;
-}
-
 void main() {
-	// Nine steps of a bell curve, the same as in blur_h_bloom.
-	vec3 color = texSample2D(g_Texture0, v_TexCoord).rgb * 0.2270270;
-	color += both(1.0) * 0.1945946 + both(2.0) * 0.1216216 + both(3.0) * 0.0540541 + both(4.0) * 0.0162162;
-	gl_FragColor = vec4(color, 1.0);
+	float texels = g_GlowStep.y * g_Texture0Resolution.y / 2.0; // in a step, once it is halved
+	vec3 around = CAST3(0.0);
+	float sum = Bell(0.0);
+	// Each read lies between the four texels that become one, so all of them count the same.
+	for (float i = 1.0; i < 5.0 * texels; i += 1.0) {
+		float weight = Bell(i / texels);
+		vec2 offset = vec2(0.0, 2.0 * i / g_Texture0Resolution.y);
+		around += (texSample2D(g_Texture0, v_TexCoord + offset).rgb + texSample2D(g_Texture0, v_TexCoord - offset).rgb) * weight;
+		sum += 2.0 * weight;
+	}
+	gl_FragColor = vec4((texSample2D(g_Texture0, v_TexCoord).rgb * Bell(0.0) + around) / sum, 1.0);
 }

@@ -56,6 +56,21 @@ void TellTexelStep(const Scene& scene, const ScenePostProcessPass& pass) {
   }
 }
 
+// A glow is as wide on every picture: it spreads by shares of the shorter side, also of what isn't drawn.
+void TellGlowStep(const Scene& scene, const ScenePostProcessPass& pass) {
+  constexpr double kStepsPerSide = 135;
+  const SceneRenderTarget* const output = scene.FindRenderTarget(kOutputTarget);
+  if (!pass.node->mesh || !output || output->width <= 0 || output->height <= 0) return;
+  const double step =
+      std::min(output->width * scene.rasterWindow[0], output->height * scene.rasterWindow[1]) / kStepsPerSide;
+  for (const auto& material : pass.node->mesh->materials) {
+    if (!material) continue;
+    const auto constant = material->constants.find("g_GlowStep");
+    if (constant != material->constants.end())
+      constant->second = {float(step / output->width), float(step / output->height), 0, 0};
+  }
+}
+
 }  // namespace
 
 void RefreshScreenBoundTextureResolutions(Scene& scene) {
@@ -82,6 +97,7 @@ void RefreshScreenBoundTextureResolutions(Scene& scene) {
       if (!pass || !pass->node) continue;
       TellMaterials(scene, *pass->node);
       TellTexelStep(scene, *pass);
+      TellGlowStep(scene, *pass);
     }
   }
 }

@@ -28,8 +28,9 @@ bool BuildPlainBloom(PostProcessChain& chain, const wpscene::WPSceneGeneral& gen
                                    {{"g_BloomStrength", general.bloomstrength},
                                     {"g_BloomThreshold", general.bloomthreshold},
                                     {"g_BloomTint", ShaderValue(general.bloomtint)}});
-  if (!first || !chain.addPass("downsample_eighth_blur_v", {quarter}, eighth) ||
-      !chain.addPass("blur_h_bloom", {eighth}, blurred) ||
+  const PostProcessChain::Constants glow{{"g_GlowStep", {0, 0, 0, 0}}};  // follows the picture's size
+  if (!first || !chain.addPass("downsample_eighth_blur_v", {quarter}, eighth, 0, glow) ||
+      !chain.addPass("blur_h_bloom", {eighth}, blurred, 0, glow) ||
       !chain.addPass("combine_ldr", {picture, blurred}, kBloomCombined))
     return false;
   chain.show(kBloomCombined);
