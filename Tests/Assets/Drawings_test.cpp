@@ -162,13 +162,26 @@ const Drawing kBloom[] = {
      plain({0, 0, 0, 1})},
     {"util/blur_h_bloom",
      {},
-     {{"g_Texture0Resolution", {32, 32, 32, 32}}},
+     {{"g_Texture0Resolution", {32, 32, 32, 32}}, {"g_GlowStep", {1.0f / 32, 1.0f / 32, 0, 0}}},
      {line},
      [](float u, float) {
        const float light = bell(int(u * 32) - 16);
        return Colour{light, light, light, 1};
      }},
-    {"util/downsample_eighth_blur_v", {}, {{"g_Texture0Resolution", {64, 64, 64, 64}}}, {ramp}, ramp},
+    {"util/blur_h_bloom",  // on a picture twice as large: twice as many texels, of which each gets half as much
+     {},
+     {{"g_Texture0Resolution", {32, 32, 32, 32}}, {"g_GlowStep", {2.0f / 32, 2.0f / 32, 0, 0}}},
+     {line},
+     [](float u, float) {
+       const int away = int(u * 32) - 16;
+       const float light = (bell(away / 2) + bell((away + away % 2) / 2)) / 4;
+       return Colour{light, light, light, 1};
+     }},
+    {"util/downsample_eighth_blur_v",
+     {},
+     {{"g_Texture0Resolution", {64, 64, 64, 64}}, {"g_GlowStep", {1.0f / 32, 1.0f / 32, 0, 0}}},
+     {ramp},
+     ramp},
     {"util/combine_ldr",
      {},
      {},
@@ -249,6 +262,11 @@ const Drawing kSliders[] = {
      {{"g_Params", {1, 1, 1, 1.0f / 3}}},
      {plain({0.8f, 0.2f, 0.1f, 1})},
      plain({0.1f, 0.8f, 0.2f, 1})},
+    {"util/ccsimple",  // 0.4, 0.5 and 0.7 as linear light become 0.3, 0.5 and 0.9
+     {{"COL", "1"}, {"LINEAR", "1"}},
+     {{"g_Params", {1, kRootOfTwo, 1, 0}}},
+     {plain({0.1329f, 0.2140f, 0.4480f, 1})},
+     plain({0.0732f, 0.2140f, 0.7874f, 1})},
 };
 
 // A colour of (0.25, 0.5, 0.8) behind one of (0.6, 0.25, 0.9).
@@ -310,6 +328,7 @@ INSTANTIATE_TEST_SUITE_P(OfBlendModes, Drawings, testing::ValuesIn(blendModes())
 TEST(Bloom, SpreadsTheLightOfEachRowEvenly) {
   Effect effect = sharedEffect("util/downsample_eighth_blur_v", {});
   effect.set("g_Texture0Resolution", {64, 64, 64, 64});
+  effect.set("g_GlowStep", {1.0f / 32, 1.0f / 32, 0, 0});
   for (const int lit : {30, 31}) {
     effect.bind("g_Texture0", painted(64, 64, [lit](float, float v) {
                   const float on = int(v * 64) == lit;

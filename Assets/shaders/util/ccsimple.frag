@@ -1,6 +1,12 @@
-// The user's sliders and colour lookup table.
+// The user's sliders and colour lookup table. Both are for encoded colours, also where the picture is linear light, and
+// may be brighter than white.
 // [COMBO] {"material":"Colours","combo":"COL","type":"options","default":0}
 // [COMBO] {"material":"Lookup table","combo":"LUT","type":"options","default":0}
+// [COMBO] {"material":"Linear light","combo":"LINEAR","type":"options","default":0}
+#if LINEAR
+#include "util/transfer.h"
+#endif
+
 uniform sampler2D g_Texture0; // {"hidden":true}
 #if LUT
 uniform sampler3D g_Texture1; // {"hidden":true}
@@ -15,6 +21,9 @@ varying vec2 v_TexCoord;
 
 void main() {
 	vec4 color = texSample2D(g_Texture0, v_TexCoord);
+#if LINEAR
+	color.rgb = toEncoded(color.rgb);
+#endif
 #if COL
 	color.rgb *= g_Params.x;
 	color.rgb = (color.rgb - 0.5) * g_Params.y * g_Params.y + 0.5;
@@ -29,8 +38,15 @@ void main() {
 #if LUT
 	// Black and white lie in the middles of the outermost cells.
 	float edge = g_Texture1Resolution.x;
-	vec3 mapped = texSample3D(g_Texture1, (saturate(color.rgb) * (edge - 1.0) + 0.5) / edge).rgb;
+	float above = 1.0;
+#if LINEAR
+	above = max(max(color.r, color.g), max(color.b, 1.0));
+#endif
+	vec3 mapped = texSample3D(g_Texture1, (saturate(color.rgb / above) * (edge - 1.0) + 0.5) / edge).rgb * above;
 	color.rgb = lerp(color.rgb, mapped, g_LutParams);
+#endif
+#if LINEAR
+	color.rgb = toLinear(color.rgb);
 #endif
 	gl_FragColor = color;
 }

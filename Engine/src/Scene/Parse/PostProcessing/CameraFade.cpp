@@ -25,7 +25,8 @@ void BuildCameraFade(ParseContext& ctx, bool enabled) {
   const Vector3f colour{0.315f, 0.135f, 0.1125f};
   std::shared_ptr<SceneMaterial> material;
   const auto pass =
-      BuildBloomPass(ctx, "fade", {}, std::string(kOutputTarget), 0, {{"g_Alpha", 0.0f}, {"color", colour}}, &material);
+      BuildBloomPass(ctx, "fade", {}, std::string(kOutputTarget), 0, {{"g_Alpha", 0.0f}, {"color", colour}}, &material,
+                     {{"LINEAR", ctx.scene->hdrOutput}});
   if (!pass) return;
   pass->node->name = "__camera_fade";
   camera.RegisterCameraFadeNode(pass->node);

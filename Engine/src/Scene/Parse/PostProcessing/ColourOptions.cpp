@@ -60,6 +60,7 @@ void AddColourOptions(ParseContext& ctx, const WeUserOptions& options) {
   const std::string adjusted = "_rt_ccsimple";
   std::vector<std::string> inputs{std::string(kOutputTarget)};
   PostProcessChain::Combos combos;
+  if (ctx.scene->hdrOutput) combos["LINEAR"] = 1;
   if (shape.adjusts) combos["COL"] = 1;
   if (!shape.filter.empty()) {
     inputs.push_back("lut/" + shape.filter);
