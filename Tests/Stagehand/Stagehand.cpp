@@ -8,6 +8,7 @@
 //   {"save": {...}}      changes them for good, which loads the wallpaper anew
 //   {"pointer": [X, Y]}  moves it; in the unit square of the screen
 //   {"button": HELD}     presses the first button, or lets go of it
+//   {"colours": [4 numbers]}  moves the user's sliders: brightness, contrast, saturation, hue
 //   {"mirror": YES}      shows the picture the other way round
 //   {"pause": YES}       holds the wallpaper, or lets it go on
 //   {"resize": [W, H]}   gives the screen another size
@@ -112,6 +113,11 @@ int main() {
       tev_scene_zadaradud_mouse_input(show->scene, command["pointer"][0], command["pointer"][1]);
     }
     if (command.contains("button")) tev_scene_zadaradud_mouse_button(show->scene, 0, command["button"]);
+    if (command.contains("colours")) {
+      const json& sliders = command["colours"];
+      const tev_user_options options{true, sliders[0], sliders[1], sliders[2], sliders[3], nullptr, 100, false, true, 100};
+      tev_scene_zadaradud_set_user_options(show->scene, &options);
+    }
     if (command.contains("mirror"))
       tev_scene_zadaradud_set_property_bool(show->scene, tev_property_horizontal_flip(), command["mirror"]);
     if (command.contains("pause")) tev_scene_zadaradud_set_paused(show->scene, command["pause"]);

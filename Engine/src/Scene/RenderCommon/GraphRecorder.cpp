@@ -3,8 +3,7 @@
 #include "Scene/RenderGraph/ClearPass.h"
 #include "Scene/RenderGraph/CopyPass.h"
 #include "Scene/RenderGraph/RenderGraphBuilder.h"
-#include "Scene/Scene.h"
-#include "Scene/TargetNames.h"
+#include "Scene/ShownTarget.h"
 #include "Utils/Log.h"
 
 namespace zadaradud {
@@ -20,7 +19,8 @@ rg::TexNode::Desc DescribeTarget(const std::string& name) { return {name, name, 
 
 std::string GraphRecorder::resolve(std::string_view name) const {
   const std::string_view target = scene_.ResolveRenderTargetName(name);
-  return std::string(reflectionMode && target == kOutputTarget ? kReflectionTarget : target);
+  if (target != kOutputTarget) return std::string(target);
+  return std::string(reflectionMode ? kReflectionTarget : ShownTargetOf(scene_));
 }
 
 GraphRecorder::Draw GraphRecorder::addDraw(std::string_view name, rg::DrawPass::Desc desc) {

@@ -102,7 +102,7 @@ void AddVolumetricPasses(const Scene& scene, GraphRecorder& recorder, DrawEmitte
   if (scene.volumetricsPostProcess) {
     for (const auto& step : scene.volumetricsPostProcess->steps)
       if (const auto* pass = std::get_if<ScenePostProcessPass>(&step))
-        emitter.drawNode({pass->node.get(), pass->node.get(), 0, pass->output});
+        emitter.drawNode({pass->node.get(), pass->node.get(), 0, recorder.resolve(pass->output)});
   }
 
   rg::RenderGraph& graph = *recorder.graph;

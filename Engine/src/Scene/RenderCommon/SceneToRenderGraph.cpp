@@ -14,7 +14,7 @@
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
-#include "Scene/TargetNames.h"
+#include "Scene/ShownTarget.h"
 #include "Utils/EnvironmentSwitch.h"
 
 namespace zadaradud {
@@ -69,13 +69,14 @@ class GraphBuilder {
     if (scene_.transparentSorting) scene_.transparentOrder = std::move(walk_.transparentOrder);
 
     emitter_.singleSample = true;
+    if (!scene_.volumetricLights.empty()) keepPicture(false);
     AddVolumetricPasses(scene_, recorder_, emitter_);
     drawPostProcess();
 
     ResolveLinks(scene_, recorder_, pictures_);
     keepLayersInOrder();
     KeepCarriedOverTargets(scene_, recorder_, pictures_.directKeys);
-    DecideLoadActions(scene_, recorder_, walk_.hiddenMeshBeforeOutput);
+    DecideLoadActions(scene_, recorder_, walk_.hiddenMeshBeforeOutput || ShownTargetOf(scene_) == kShownTarget);
     return std::move(recorder_.graph);
   }
 
@@ -109,6 +110,19 @@ class GraphBuilder {
       recorder_.copyTarget(kOutputTarget, kMipMappedFrameTarget);
   }
 
+  // Before post-processing changes the picture. A frame that isn't cleared begins with the one before it, as the layers
+  // left that: glow upon glow would end in white.
+  void keepPicture(bool overwritten) {
+    const SceneRenderTarget* const output = scene_.FindRenderTarget(kOutputTarget);
+    if (scene_.clearEnabled || ShownTargetOf(scene_) == kShownTarget || !output) return;
+    SceneRenderTarget shown = *output;
+    shown.sampleCount = 1;
+    shown.hasDepth = false;
+    scene_.renderTargets.insert_or_assign(std::string(kShownTarget), std::move(shown));
+    scene_.snapshotTargets.emplace_back(kShownTarget);
+    if (!overwritten) recorder_.addCopy(std::string(kOutputTarget), std::string(kShownTarget));
+  }
+
   void drawPostProcess() {
     for (const auto& process : scene_.postProcess) {
       for (const auto& step : process->steps) {
@@ -116,6 +130,7 @@ class GraphBuilder {
           if (copy->source.empty() || copy->destination.empty()) {
             recorder_.report("a post-process copy lacks an endpoint");
           } else {
+            if (recorder_.resolve(copy->destination) == kOutputTarget) keepPicture(true);
             recorder_.copyTarget(copy->source, copy->destination);
           }
           continue;
@@ -125,6 +140,7 @@ class GraphBuilder {
         if (output.empty()) {
           recorder_.report("a post-process step has no output");
         } else {
+          if (recorder_.resolve(output) == kOutputTarget) keepPicture(false);
           emitter_.drawNode({node.get(), node.get(), node->id, recorder_.resolve(output), node->Parent()});
         }
       }

@@ -16,6 +16,7 @@
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
+#include "Scene/ShownTarget.h"
 #include "Scene/TargetNames.h"
 #include "Utils/Testing.h"
 
@@ -321,6 +322,18 @@ TEST_F(SceneToRenderGraphTest, PostProcessingFollowsTheLayers) {
   scene.postProcess.push_back(bloom);
   EXPECT_THAT(passes(), ElementsAre("draw sky > _rt_default clear", "draw blur _rt_default > _rt_bloom",
                                     "draw combine _rt_bloom > _rt_default load"));
+
+  // The next frame goes on from what the layers drew, and not from their glow.
+  scene.clearEnabled = false;
+  EXPECT_THAT(passes(), ElementsAre("draw sky > _rt_default load", "draw blur _rt_default > _rt_bloom",
+                                    "copy _rt_default > _rt_shown", "draw combine _rt_bloom > _rt_shown load"));
+  EXPECT_EQ(ShownTargetOf(scene), "_rt_shown");
+  bloom->steps.back() = ScenePostProcessCopy{"_rt_bloom", "_rt_default"};
+  EXPECT_THAT(passes(), ElementsAre("draw sky > _rt_default load", "draw blur _rt_default > _rt_bloom",
+                                    "copy _rt_bloom > _rt_shown"));
+  scene.clearEnabled = true;
+  passes();
+  EXPECT_EQ(ShownTargetOf(scene), "_rt_default");
 }
 
 TEST_F(SceneToRenderGraphTest, ChainsOfParentsMayBeVeryLong) {

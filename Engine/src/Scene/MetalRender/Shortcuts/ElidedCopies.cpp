@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "Scene/MetalRender/Shortcuts/PassList.h"
-#include "Scene/Scene.h"
-#include "Scene/TargetNames.h"
+#include "Scene/ShownTarget.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -35,7 +34,7 @@ ElidedCopies PlanElidedCopies(const Scene& scene, const CompiledGraph& graph) {
   std::vector<render::ElisionPassDesc> steps;
   for (std::size_t step = 0; step < graph.passes.size(); ++step)
     steps.push_back(Describe(scene, graph.passes[graph.passAt(step)]));
-  steps.push_back({Kind::Output, {}, {std::string(scene.ResolveRenderTargetName(kOutputTarget))}});
+  steps.push_back({Kind::Output, {}, {std::string(ShownTargetOf(scene))}});
   const std::vector<render::CopyPlan> plans = render::PlanCopyElision(steps);
 
   for (std::size_t step = 0; step < graph.passes.size(); ++step) {

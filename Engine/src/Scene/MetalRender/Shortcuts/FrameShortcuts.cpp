@@ -7,8 +7,7 @@
 #include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/MetalRender/Shortcuts/TargetSharing.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
-#include "Scene/Scene.h"
-#include "Scene/TargetNames.h"
+#include "Scene/ShownTarget.h"
 
 namespace zadaradud::metal {
 
@@ -35,7 +34,7 @@ void FrameShortcuts::planFrames(Scene& scene, bool shareTextures) {
 }
 
 PassList FrameShortcuts::listPasses(const Scene& scene) const {
-  PassList list{graph_, std::string(scene.ResolveRenderTargetName(kOutputTarget)), {}, elided_.passes};
+  PassList list{graph_, std::string(ShownTargetOf(scene)), {}, elided_.passes};
   std::unordered_map<const gpu::Texture*, std::size_t> names;
   for (const auto& [name, texture] : targets_.all()) ++names[texture.get()];
   for (const auto& [name, texture] : targets_.all()) {

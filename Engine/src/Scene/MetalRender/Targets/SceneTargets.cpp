@@ -5,6 +5,7 @@
 #include "Scene/MetalRender/Passes/WholeTextures.h"
 #include "Scene/RenderGraph/DrawPass.h"
 #include "Scene/Scene.h"
+#include "Scene/ShownTarget.h"
 #include "Scene/TargetNames.h"
 #include "Utils/RefusalDetail.h"
 
@@ -326,7 +327,7 @@ void SceneTargets::bindPasses(const Scene& scene, const CompiledGraph& graph) {
     const bool usesDepth = tests || pass.keepsSharedDepth || pass.writesSceneDepth || reflectionClear;
     if (usesDepth && !pass.depthOnly) attachments.depth = depth(pass.target, pass.sampleCount);
   }
-  outputName_ = scene.ResolveRenderTargetName(kOutputTarget);
+  outputName_ = ShownTargetOf(scene);
   stores_.plan(graph, *this);
   ready_ = true;
 }

@@ -1,0 +1,48 @@
+"""What is for quality alone changes nothing else: glows, the user's colours, the size of the canvas and of the screen."""
+from table import Scene, Table
+
+BLACK, WHITE = (0, 0, 0), (255, 255, 255)
+HDR = 4  # of post-processing: layers may be brighter than white
+STRONG = [{"colours": (50, 70, 50, 50)}]  # contrast: 1.4 times as far from the middle
+
+
+def card(x, y, width, height, **how):
+    return {"image": "models/util/solidlayer.json", "origin": (x, y, 0), "size": (width, height), **how}
+
+
+def moving():
+    """Keeps the frames coming, and cannot be seen."""
+    turn = [{"frame": 0, "value": 0}, {"frame": 60, "value": 6}]
+    still = [{"frame": 0, "value": 0}]
+    return card(5, 5, 4, 4, color=(0, 0, 0), angles={
+        "value": (0, 0, 0), "animation": {"c0": still, "c1": still, "c2": turn,
+                                          "options": {"fps": 30, "length": 60, "mode": "loop"}}})
+
+
+def lit(cleared=True, **general):
+    """A lamp and a grey card."""
+    return Scene([card(40, 45, 20, 20), card(110, 45, 40, 40, color=(0.3, 0.3, 0.3)), moving()],
+                 {"clearenabled": cleared, "bloomstrength": 1, "bloomthreshold": 0.5, **general})
+
+
+def main():
+    table = Table("quality")
+    glowing, bright = {"bloom": True}, {"bloom": True, "hdr": True}
+    for name, general, post, does, grey in (("bloom", glowing, 2, (), 76), ("bloom in high dynamic range", bright, HDR, (), 76),
+                                            ("the user's colours", {}, 2, STRONG, 56)):
+        table.row(f"a picture that is not cleared keeps out {name}", lit(False, **general), does, post=post, telling=True,
+                  pixels={(110, 45): (grey,) * 3, (40, 45): WHITE, (150, 80): BLACK})
+
+    # The dark grey of 0.3 becomes 0.22, however the scene is drawn.
+    off = "let frames = 0; export function update() { if (++frames == 4) thisScene.bloom = false; }"
+    switch = [{"visible": {"value": True, "script": off}}]
+    for name, general, post, more in (("plainly", {}, 2, []), ("in high dynamic range", bright, HDR, []),
+                                      ("in high dynamic range without bloom", bright, HDR, switch)):
+        scene = lit(**{**general, "bloomhdrstrength": 0})
+        scene.files["scene.json"]["objects"] += [{"id": 9, **each} for each in more]
+        table.row(f"more contrast on a grey card drawn {name}", scene, STRONG, post=post, telling=True,
+                  pixels={(110, 45): (56,) * 3, (40, 45): WHITE, (150, 80): BLACK})
+    table.play()
+
+
+main()
