@@ -146,15 +146,14 @@ TEST(AtRest, ALayerThatShowsALaterTextFollowsItsLastChange) {
       {R"({"words": "H", "paint": "1 0 0"})", {255, 0, 0}},
       {R"({"words": "H", "paint": "1 0 0", "strength": 0})", {0, 0, 0}},
   };
-  std::uint64_t drawn = 0;
+  std::uint64_t shown = 0;
   for (const auto& [choice, copied] : changes) {
-    drawn = player.counter(Word::framesDrawn);
+    shown = player.counter(Word::framesCommitted);
     tev_scene_zadaradud_set_property_string(player.scene, tev_property_project_property_preview_json(), choice);
     EXPECT_TRUE(eventually([&] { return brightestCopied() == copied; })) << choice;
     EXPECT_TRUE(eventually(rests)) << choice;
   }
-  // A busy machine makes a late tick good with one more.
-  EXPECT_THAT(player.counter(Word::framesDrawn) - drawn, testing::AnyOf(2, 3)) << "the change, and what follows it";
+  EXPECT_EQ(player.counter(Word::framesCommitted) - shown, 2u) << "the change, and what follows it";
 }
 
 TEST(AtRest, ALayerThatMovesKeepsItsEffects) {

@@ -27,13 +27,6 @@ struct PuppetAttachment {
   std::int32_t attachment = -1;
 };
 
-// Which transforms the uniforms of a draw depend on.
-struct DrawTransformInputs {
-  bool nodeTransform = true;
-  bool layerTransform = true;
-  const SceneNode* layerNode = nullptr;  // when it is another node than the drawn one
-};
-
 // Supplies the uniforms that the engine fills by itself, the ones whose names begin with "g_".
 //
 // The order of a frame: MouseInput, MouseButtonsInput, FrameBegin, the runtime's tick, BeginDraw, one UpdateUniforms
@@ -52,27 +45,20 @@ class IShaderValueUpdater {
   // After the puppets were posed: moves what hangs on their bones.
   virtual void UpdateAttachmentsAfterPose() = 0;
 
-  // Notes which uniforms the pass declares.
-  virtual void InitUniforms(SceneNode* node, std::uint32_t pass, const WPUniformInfo& declared) = 0;
-  // Hands over the value of every uniform that the pass declares, and moves its sprites on.
+  // Notes which uniforms the pass reads: one that it only declares costs nothing, and never moves its picture.
+  virtual void InitUniforms(SceneNode* node, std::uint32_t pass, const WPUniformInfo& read) = 0;
+  // Hands over the value of every uniform that the pass reads, and moves its sprites on.
   virtual void UpdateUniforms(SceneNode* node, std::uint32_t pass, Sprites& sprites, const SetUniform& set) = 0;
-  void InitUniforms(SceneNode* node, const WPUniformInfo& declared) { InitUniforms(node, 0, declared); }
+  void InitUniforms(SceneNode* node, const WPUniformInfo& read) { InitUniforms(node, 0, read); }
   void UpdateUniforms(SceneNode* node, Sprites& sprites, const SetUniform& set) {
     UpdateUniforms(node, 0, sprites, set);
   }
   virtual void SetRenderTargetBinding(SceneNode* node, std::uint32_t pass, std::uint64_t slot,
                                       std::string_view target) = 0;
 
-  // What a draw's uniforms depend on, so that the renderer can keep draws whose inputs did not change.
+  // What may change a draw's uniforms by itself.
   // Bits: 1 time, 2 time of day, 4 pointer, 8 parallax, 16 puppet pose, 32 sound.
   virtual std::uint32_t FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
-  virtual DrawTransformInputs TransformInputs(const SceneNode* node, std::uint32_t pass, std::string_view camera,
-                                              const WPUniformInfo& read) = 0;
-  // 0 when there is no dependency.
-  virtual std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) = 0;
-  virtual std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) = 0;
-  // The second is false when the state is not known.
-  virtual std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) = 0;
 
   // Makes the slots of the pass read the shadow atlas, or no longer.
   virtual void SetNodeShadowTargets(SceneNode* node, std::uint32_t pass, std::span<const std::size_t> slots,

@@ -23,7 +23,6 @@ class AudioResponse {
 
   // The bands; all 0 while the response is not active.
   void BeginAudioFrame();
-  bool AudioFrameBegun() const { return frameBegun_; }
   const audio::AudioSpectrumSnapshot& CurrentAudioSpectrumSnapshot();  // the same one for the whole frame
 
  private:

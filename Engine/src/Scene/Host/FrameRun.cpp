@@ -120,8 +120,7 @@ bool RenderHandler::followSceneChanges(Scene& scene) {
 
 bool RenderHandler::draw(Scene& scene, float step) {
   const bool unfinished = !progress_.finished();
-  progress_.frame(playing_ && frameTimer.FrameWasRequested(), playing_ && (status_.demandReasons & ~kUnfinished) != 0,
-                  renderer_->FramesUntilSettled());
+  progress_.frame(playing_ && frameTimer.FrameWasRequested(), renderer_->FramesUntilSettled());
   renderer_->SetPresentHold(frameTimer.PresentHold().count());
   bool shown = false;
   if (!renderer_->drawFrame(scene, &shown)) return false;
@@ -202,9 +201,7 @@ std::uint32_t RenderHandler::evaluateSceneUpdateDemand() const {
       (SceneShaderInputsUsePointer(inputs) && uniforms && uniforms->PointerUnderWay() ? kPointer : 0) |
       (scene_->runtime ? scene_->runtime->DescribeTimeAdvancingWork() : kNotJudged) |
       (scene_->particles && scene_->particles->Active() ? kParticles : 0);
-  // What the last frame changed may still have to reach the screen, or a layer that stands before it.
-  const bool finished = pictureFinished() && (reasons != 0 || progress_.settled());
-  return finished ? reasons : reasons | kUnfinished;
+  return pictureFinished() ? reasons : reasons | kUnfinished;
 }
 
 void RenderHandler::refreshFrameDemand() {

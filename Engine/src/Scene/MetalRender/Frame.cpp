@@ -56,14 +56,15 @@ bool MetalRender::Impl::drawFrame(Scene& scene, bool* presented) {
   if (!refreshVideos(scene, *commands, error)) return abandonFrame(error);
   if (!writeUniforms(scene, error)) return abandonFrame(error);
   followClearColour(scene);
-  shortcuts.beginFrame(scene, slots.current(), work);
-  if (!uploadGeometry(error)) return abandonFrame(error);
-  if (!passes.encode(*commands, scene, slots.current(), work, error)) return abandonFrame(error);
+  if (shortcuts.beginFrame(slots.current(), work)) {
+    if (!uploadGeometry(error)) return abandonFrame(error);
+    if (!passes.encode(*commands, scene, slots.current(), work, error)) return abandonFrame(error);
+  }
   return present(scene, *commands, slot, presented);
 }
 
 bool MetalRender::Impl::followSurface(Scene& scene) {
-  if (sizing.followFramingSwitch(scene)) staticCache.InvalidateAll();
+  if (sizing.followFramingSwitch(scene)) shortcuts.invalidate();
   return !sizing.resizePending() || resizeTargets(scene);
 }
 
@@ -107,7 +108,7 @@ bool MetalRender::Impl::encodeClears(Scene& scene, gpu::CommandBuffer& commands,
     const auto& texture = targets.texture(name);
     const Vector4f& c = clear.colour;
     targets.pendingClears.push_back({texture, {c[0], c[1], c[2], c[3]}});
-    staticCache.InvalidateAll();
+    shortcuts.invalidate();
   }
   scene.effectClears.clear();
 

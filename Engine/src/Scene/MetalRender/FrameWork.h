@@ -18,11 +18,10 @@ struct FrameWork {
   std::uint32_t copyTrades = 0;
 
   // Left out.
-  std::uint32_t keptPasses = 0;  // their target still held the picture
+  std::uint32_t keptPasses = 0;    // their target still held the picture, or those that show it did
+  std::uint32_t unseenPasses = 0;  // nobody looks at the result
   std::uint32_t noopDraws = 0;
   std::uint32_t overwrittenLoads = 0;
-  std::uint32_t unreadClears = 0;
-  std::uint32_t unreadCopies = 0;
 
   bool changedATarget() const { return renderPasses + blits + feedbackSwaps + pooledTrades + copyTrades != 0; }
 };

@@ -88,7 +88,6 @@ bool MetalRender::Impl::prepareGraph(Scene& scene, rg::RenderGraph& renderGraph,
   textures.readPicturesAhead(scene, graph.passes);
   if (!prepareDraws(scene, error)) return false;
   TellScreenSize(scene, sizing);
-  graph.demandReasons = ComputeDemandReasons(scene, graph, targets);
   graph.framesUntilSettled = CountFramesUntilSettled(graph);
   // In this order: a texture that is given up before its first clear has never taken memory.
   shortcuts.planTargets(scene);

@@ -76,7 +76,7 @@ void MetalRender::Impl::releaseHeld() {
 }
 
 void MetalRender::Impl::placementChanged() {
-  if (compiledScene && sizing.refreshFraming(*compiledScene)) staticCache.InvalidateAll();
+  if (compiledScene && sizing.refreshFraming(*compiledScene)) shortcuts.invalidate();
   invalidatePresentedFrame();
 }
 
@@ -109,7 +109,7 @@ bool MetalRender::deviceLost() const { return impl_->gpu.device && impl_->gpu.de
 
 bool MetalRender::releaseSurface() {
   impl_->releaseSurface();
-  impl_->staticCache.InvalidateAll();
+  impl_->shortcuts.invalidate();
   impl_->inited = false;
   return true;
 }
@@ -120,7 +120,7 @@ bool MetalRender::resetSurface(const MetalRenderInitInfo& info) {
   if (!impl_->gpu.device) return impl_->fail("the native renderer is not initialised");
   if (!layer->device()) layer->setDevice(impl_->gpu.device);
   if (!impl_->adoptSurface(info, layer)) return false;
-  impl_->staticCache.InvalidateAll();
+  impl_->shortcuts.invalidate();
   impl_->inited = true;
   return true;
 }
@@ -248,7 +248,7 @@ void MetalRender::SetCounters(RendererCounters* counters) {
 std::uint8_t MetalRender::VideoPath() const { return impl_->videoPath.load(std::memory_order_acquire); }
 
 std::uint32_t MetalRender::ShaderUpdateDemandReasons() const {
-  return impl_->graph.demandReasons | (impl_->videos.advancesOnItsOwn() ? shader_input::kVideo : 0);
+  return impl_->shortcuts.demandReasons() | (impl_->videos.advancesOnItsOwn() ? shader_input::kVideo : 0);
 }
 
 bool MetalRender::MissedTheScreen() const { return impl_->missedTheScreen || deviceLost(); }

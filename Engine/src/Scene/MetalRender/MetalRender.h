@@ -111,6 +111,8 @@ class MetalRender {
   void SetCounters(RendererCounters* counters);  // the host's; null detaches them
 
   std::uint8_t VideoPath() const;  // how videos reached the last frame; 0 without any. Any thread.
+  // As bits of shader_input: what the last frame depends on that may change by itself, and whether it differed from the
+  // one before, since then the next one may, too. 0 at rest.
   std::uint32_t ShaderUpdateDemandReasons() const;
   bool MissedTheScreen() const;                     // the last frame is not shown there; the next one makes it good
   std::uint32_t FramesUntilSettled() const;         // after a change, since layers may show others that are drawn later

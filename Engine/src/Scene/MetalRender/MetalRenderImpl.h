@@ -21,7 +21,6 @@
 #include "Scene/MetalRender/Targets/TargetSizing.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
 #include "Scene/MetalRender/Videos/VideoPlaneDraws.h"
-#include "Scene/RenderGraph/StaticSubgraphCache.h"
 
 namespace zadaradud::metal {
 
@@ -96,8 +95,7 @@ struct MetalRender::Impl {
   DrawPreparation draws{gpu, targets, textures};
   VideoPlaneDraws planeDraws{gpu, graph, targets, textures, draws, videos};
   DrawOrder order;
-  render::StaticSubgraphCache staticCache;
-  FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos, staticCache};
+  FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos};
   Presentation presentation{gpu};
   PassEncoder passes{graph, targets, textures, shortcuts, presentation};
 

@@ -178,7 +178,7 @@ TEST_F(MetalRenderLife, AfterEveryRefusalOfTheGpuTheNextGraphDraws) {
       if (after % 3 == 0) renderer.destroy();
     }
   }
-  EXPECT_GT(refused, 25);
+  EXPECT_GT(refused, 20) << "a frame that shows the same needs nothing of the GPU";
 }
 
 TEST_F(MetalRenderLife, SurfacesAndGraphsComeAndGoWithFramesOnTheirWay) {

@@ -17,7 +17,6 @@ RendererSwitches ReadRendererSwitches(const std::function<const char*(const char
           .vsyncPacing = on("ZORVANE_VSYNC_PACING"),
           .videoReuse = on("ZORVANE_VIDEO_REUSE"),
           .audioReuse = on("ZORVANE_AUDIO_REUSE"),
-          .layerLocalSignatures = on("ZORVANE_LAYER_LOCAL_SIGNATURES"),
           .overwriteLoadElision = on("ZORVANE_OVERWRITE_LOAD_ELISION"),
           .skipNoopDraws = on("ZORVANE_SKIP_NOOP_DRAWS"),
           .hiddenLayerWork = on("ZORVANE_HIDDEN_LAYER_WORK"),

@@ -51,6 +51,11 @@ void ParticleSubSystem::RebuildMesh() {
   for (const auto& child : children_) child->RebuildMesh();
 }
 
+bool ParticleSubSystem::Seen() const {
+  return std::ranges::any_of(renderers_, [](const auto& renderer) { return !renderer->Hidden(); }) ||
+         std::ranges::any_of(children_, [](const auto& child) { return child->Seen(); });
+}
+
 void ParticleSubSystem::GenerateMeshes() {
   for (const auto& renderer : renderers_) renderer->Generate(instances_, TrailPeriodFraction());
 }

@@ -63,6 +63,7 @@ class ParticleSubSystem {
   void Prewarm();
   // One frame of the whole tree, meshes included. True while particles live or emitters have some to come.
   bool Emitt(bool forcePause = false);
+  bool Seen() const;
   // The meshes that changed, or came into sight, since.
   void RebuildMesh();
 

@@ -1,5 +1,6 @@
 #include "Scene/Particle/ParticleSystem.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "Scene/Particle/ParticleSubSystem.h"
@@ -10,6 +11,7 @@ struct ParticleSystem::Layer {
   std::unique_ptr<ParticleSubSystem> subSystem;
   std::shared_ptr<wpscene::ParticleInstanceoverride> instanceOverride;
   std::unique_ptr<ParticleInstanceUpdate> pending;  // null until a script writes
+  bool active = false;                              // at the last Emitt
 };
 
 ParticleSystem::ParticleSystem(Scene& scene) : scene(scene) {}
@@ -61,16 +63,20 @@ void ParticleSystem::QueueInstanceUpdate(std::string_view name) {
 }
 
 void ParticleSystem::Emitt() {
-  anyActive_ = false;
   for (const auto& layer : layers_) {
     if (ParticleInstanceUpdate* const update = layer->pending.get(); update && std::exchange(update->queued, false)) {
       update->apply(*update);
       update->setMask = 0;
       layer->subSystem->ApplyInstanceOverride();
     }
-    anyActive_ |= layer->subSystem->Emitt();
+    layer->active = layer->subSystem->Emitt();
   }
   emittedSinceChange_ = true;
+}
+
+bool ParticleSystem::Active() const {
+  if (!emittedSinceChange_) return !layers_.empty();
+  return std::ranges::any_of(layers_, [](const auto& layer) { return layer->active && layer->subSystem->Seen(); });
 }
 
 void ParticleSystem::RebuildVisibleMeshes() {

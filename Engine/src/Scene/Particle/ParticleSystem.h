@@ -49,7 +49,7 @@ class ParticleSystem {
 
   // Something was changed that only the next Emitt can judge.
   void MarkChanged() { emittedSinceChange_ = false; }
-  bool Active() const { return !layers_.empty() && (!emittedSinceChange_ || anyActive_); }  // frames must go on
+  bool Active() const;  // frames must go on; not for layers that nobody sees
 
   Scene& scene;
 
@@ -61,7 +61,6 @@ class ParticleSystem {
   std::vector<std::unique_ptr<Layer>> layers_;  // in the order of registration
   std::map<std::string, Layer*, std::less<>> byName_;
   bool emittedSinceChange_ = false;
-  bool anyActive_ = false;
 };
 
 }  // namespace zadaradud

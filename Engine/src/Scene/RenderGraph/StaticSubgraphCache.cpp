@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 #include "Scene/RenderGraph/StaticHash.h"
 
@@ -14,122 +16,89 @@ constexpr std::uint64_t kSeed = 0x14650fb0739d0383;
 
 }  // namespace
 
-void StaticSubgraphCache::Reset() { *this = {}; }
-
-void StaticSubgraphCache::Compile(std::span<const StaticPassDesc> passes) {
+void StaticSubgraphCache::Compile(std::span<const StaticPassDesc> passes, std::string_view shown) {
   Reset();
-  collectWritersAndReads(passes);
-  findCacheableTargets(passes);
-  position_.resize(passes.size());
-  std::iota(position_.begin(), position_.end(), 0);
-  applyOrder();
-}
-
-void StaticSubgraphCache::collectWritersAndReads(std::span<const StaticPassDesc> passes) {
   std::unordered_map<std::string_view, std::size_t> byName;
-  std::vector<std::vector<std::size_t>> writersOf;
-  std::vector<std::size_t> withoutTarget;
-  passTarget_.reserve(passes.size());
-  for (std::size_t pass = 0; pass < passes.size(); ++pass) {
-    const std::string& name = passes[pass].target;
-    if (name.empty()) {
-      passTarget_.push_back(kNoTarget);
-      withoutTarget.push_back(pass);
-      continue;
-    }
-    const auto [known, isNew] = byName.try_emplace(name, targets_.size());
+  for (const StaticPassDesc& desc : passes) {
+    Pass& pass = passes_.emplace_back(Pass{.begins = desc.begins, .layer = desc.layer});
+    if (desc.target.empty()) continue;
+    const auto [known, isNew] = byName.try_emplace(desc.target, targets_.size());
     if (isNew) {
-      targets_.push_back({.name = name});
-      writersOf.emplace_back();
+      targets_.push_back({.name = desc.target});
+      pictures_.emplace_back();
     }
-    passTarget_.push_back(static_cast<std::int64_t>(known->second));
-    writersOf[known->second].push_back(pass);
+    pass.target = static_cast<std::int64_t>(known->second);
+    pictures_[known->second].drawsWhole |= desc.drawsWhole;
   }
-
-  const auto appendReads = [&](const std::vector<std::size_t>& readers) {
-    const std::size_t begin = reads_.size();
-    for (const std::size_t pass : readers) {
-      for (const std::string& name : passes[pass].reads) {
-        const auto source = byName.find(name);
-        if (source != byName.end()) reads_.push_back({.pass = pass, .source = source->second});
-      }
-    }
-    return Range{begin, reads_.size()};
-  };
-  for (const std::vector<std::size_t>& writers : writersOf) {
-    writersOf_.push_back({writers_.size(), writers_.size() + writers.size()});
-    writers_.insert(writers_.end(), writers.begin(), writers.end());
-    readsOf_.push_back(appendReads(writers));
+  for (std::size_t i = 0; i < passes.size(); ++i) {
+    passes_[i].firstRead = reads_.size();
+    for (const std::string& name : passes[i].reads)
+      if (const auto source = byName.find(name); source != byName.end()) reads_.push_back(source->second);
+    passes_[i].endOfReads = reads_.size();
   }
-  appendReads(withoutTarget);
-
-  shape_.resize(targets_.size());
-  signature_.resize(targets_.size());
-  storedSignature_.resize(targets_.size());
+  if (const auto target = byName.find(shown); target != byName.end())
+    shown_ = static_cast<std::int64_t>(target->second);
+  order_.resize(passes.size());
+  std::iota(order_.begin(), order_.end(), 0);
+  findCacheableTargets(passes);
+  findWhatOutlivesFrames();
+  InvalidateAll();
 }
 
 // A target is found once all that it reads was found, so whatever lies on a cycle, or depends on one, never is.
 void StaticSubgraphCache::findCacheableTargets(std::span<const StaticPassDesc> passes) {
-  const std::size_t count = targets_.size();
-  std::vector<std::size_t> missing(count);
-  std::vector<std::vector<std::size_t>> readersOf(count);
-  std::vector<char> changes(count);
-  for (std::size_t target = 0; target < count; ++target) {
-    const auto [begin, end] = readsOf_[target];
-    missing[target] = end - begin;
-    for (std::size_t i = begin; i < end; ++i) readersOf[reads_[i].source].push_back(target);
-  }
-  for (std::size_t pass = 0; pass < passes.size(); ++pass) {
-    if (passTarget_[pass] != kNoTarget && passes[pass].flags != 0) changes[passTarget_[pass]] = true;
-  }
-
-  const auto findIfComplete = [&](std::size_t target) {
-    if (missing[target] > 0 || changes[target]) return;
-    targets_[target].cacheable = true;
-    signingOrder_.push_back(target);
-  };
-  for (std::size_t target = 0; target < count; ++target) findIfComplete(target);
-  for (std::size_t next = 0; next < signingOrder_.size(); ++next) {
-    for (const std::size_t reader : readersOf[signingOrder_[next]]) {
-      --missing[reader];
-      findIfComplete(reader);
+  std::vector<std::size_t> missing(targets_.size());
+  std::vector<std::vector<std::size_t>> readersOf(targets_.size());
+  for (std::size_t i = 0; i < passes_.size(); ++i) {
+    if (passes_[i].target == kNoTarget) continue;
+    const auto target = static_cast<std::size_t>(passes_[i].target);
+    if (passes[i].flags != 0) ++missing[target];  // for ever
+    for (const std::size_t source : readsOf(passes_[i])) {
+      ++missing[target];
+      readersOf[source].push_back(target);
     }
+  }
+  std::vector<std::size_t> found;
+  for (std::size_t target = 0; target < missing.size(); ++target)
+    if (missing[target] == 0) found.push_back(target);
+  for (std::size_t next = 0; next < found.size(); ++next) {
+    targets_[found[next]].cacheable = true;
+    for (const std::size_t reader : readersOf[found[next]])
+      if (--missing[reader] == 0) found.push_back(reader);
+  }
+}
+
+// A layer that is hidden now may show later, and then look at what lies there.
+void StaticSubgraphCache::findWhatOutlivesFrames() {
+  struct Beginning {
+    bool made = false;
+    const void* layer = nullptr;
+  };
+  std::vector<Beginning> beginnings(targets_.size());
+  for (Picture& picture : pictures_) picture.outlivesFrame = picture.drawsWhole;
+  if (shown_ != kNoTarget) pictures_[shown_].outlivesFrame = true;
+  for (const std::size_t i : order_) {
+    const Pass& pass = passes_[i];
+    for (const std::size_t source : readsOf(pass)) {
+      const auto& [made, layer] = beginnings[source];
+      if (!made || (layer && layer != pass.layer)) pictures_[source].outlivesFrame = true;
+    }
+    if (pass.target == kNoTarget) continue;
+    Beginning& beginning = beginnings[pass.target];
+    if (pass.begins && (!beginning.made || !pass.layer)) beginning = {true, pass.layer};
   }
 }
 
 void StaticSubgraphCache::SetExecutionOrder(std::span<const std::size_t> order) {
-  const std::size_t count = passTarget_.size();
+  const std::size_t count = passes_.size();
   if (order.size() != count) return;
-  std::vector<std::size_t> position(count, count);
-  for (std::size_t i = 0; i < count; ++i) {
-    if (order[i] >= count || position[order[i]] != count) return;
-    position[order[i]] = i;
+  std::vector<bool> named(count);
+  for (const std::size_t pass : order) {
+    if (pass >= count || named[pass]) return;
+    named[pass] = true;
   }
-  position_ = std::move(position);
-  applyOrder();
-}
-
-void StaticSubgraphCache::applyOrder() {
-  const auto earlier = [&](std::size_t a, std::size_t b) { return position_[a] < position_[b]; };
-  for (std::size_t target = 0; target < targets_.size(); ++target) {
-    const auto [begin, end] = writersOf_[target];
-    std::sort(writers_.begin() + begin, writers_.begin() + end, earlier);
-    targets_[target].readBetweenWrites = false;
-  }
-  for (Read& read : reads_) {
-    const auto [begin, end] = writersOf_[read.source];
-    const auto first = writers_.begin() + begin;
-    read.writersBefore = std::lower_bound(first, writers_.begin() + end, read.pass, earlier) - first;
-    if (read.writersBefore > 0 && read.writersBefore < end - begin) targets_[read.source].readBetweenWrites = true;
-  }
-  for (const std::size_t target : signingOrder_) {
-    std::uint64_t shape = kSeed;
-    const auto [firstWriter, lastWriter] = writersOf_[target];
-    for (std::size_t i = firstWriter; i < lastWriter; ++i) shape = StaticHashMix(shape, writers_[i]);
-    const auto [firstRead, lastRead] = readsOf_[target];
-    for (std::size_t i = firstRead; i < lastRead; ++i) shape = StaticHashMix(shape, reads_[i].writersBefore);
-    shape_[target] = shape;
-  }
+  order_.assign(order.begin(), order.end());
+  findWhatOutlivesFrames();
 }
 
 void StaticSubgraphCache::SetTargetPinned(std::size_t index, bool pinned, std::uint64_t bytes) {
@@ -137,7 +106,7 @@ void StaticSubgraphCache::SetTargetPinned(std::size_t index, bool pinned, std::u
   Target& target = targets_[index];
   if (!pinned) {
     bytes = 0;
-    target.valid = false;
+    pictures_[index].held = 0;
   }
   pinnedBytes_ += bytes - target.pinnedBytes;
   target.pinned = pinned;
@@ -145,51 +114,67 @@ void StaticSubgraphCache::SetTargetPinned(std::size_t index, bool pinned, std::u
 }
 
 void StaticSubgraphCache::InvalidateAll() {
-  for (Target& target : targets_) target.valid = false;
-  std::fill(storedSignature_.begin(), storedSignature_.end(), 0);
-}
-
-void StaticSubgraphCache::Plan(std::span<const StaticPassSample> samples, std::span<std::uint8_t> skip) {
-  std::fill(skip.begin(), skip.end(), 0);
-  const std::size_t count = passTarget_.size();
-  if (samples.size() < count || skip.size() < count) return;
-
-  for (const std::size_t target : signingOrder_) signature_[target] = sign(target, samples);
-
-  std::uint64_t skipped = 0;
-  for (std::size_t pass = 0; pass < count; ++pass) {
-    if (passTarget_[pass] == kNoTarget || !holdsItsPicture(passTarget_[pass])) continue;
-    skip[pass] = 1;
-    ++skipped;
-  }
-  skippedPasses_ += skipped;
-  executedPasses_ += count - skipped;
-
-  for (const std::size_t target : signingOrder_) {
-    storedSignature_[target] = signature_[target];
-    targets_[target].valid = targets_[target].pinned;
+  ++invalidations_;
+  for (Picture& picture : pictures_) {
+    picture.now = StaticHashMix(~kSeed, invalidations_);  // that of no pass
+    picture.held = 0;
   }
 }
 
-std::uint64_t StaticSubgraphCache::sign(std::size_t target, std::span<const StaticPassSample> samples) const {
-  std::uint64_t signature = shape_[target];
-  const auto [firstWriter, lastWriter] = writersOf_[target];
-  for (std::size_t i = firstWriter; i < lastWriter; ++i) {
-    const StaticPassSample& sample = samples[writers_[i]];
-    signature = StaticHashMix(StaticHashMix(signature, sample.hash), sample.state);
+bool StaticSubgraphCache::Plan(std::span<const StaticPassSample> samples, std::span<std::uint8_t> skip) {
+  std::ranges::fill(skip, kRuns);
+  if (samples.size() < passes_.size() || skip.size() < passes_.size()) return true;
+
+  for (Picture& picture : pictures_) {
+    picture.before = picture.now;
+    picture.drawn = picture.read = picture.readHalfway = picture.ran = picture.leftOut = false;
+    picture.seen = picture.wanted = picture.outlivesFrame;
   }
-  const auto [firstRead, lastRead] = readsOf_[target];
-  for (std::size_t i = firstRead; i < lastRead; ++i) {
-    const Read& read = reads_[i];
-    const auto& source = read.writersBefore == 0 ? storedSignature_ : signature_;
-    signature = StaticHashMix(signature, source[read.source]);
-  }
-  return signature;
+  for (const std::size_t pass : order_) follow(pass, samples[pass]);
+  const bool changed = std::ranges::any_of(
+      pictures_, [](const Picture& picture) { return picture.outlivesFrame && picture.now != picture.before; });
+  for (const std::size_t pass : order_ | std::views::reverse)
+    skip[pass] = judge(passes_[pass], samples[pass], changed);
+  return changed;
 }
 
-bool StaticSubgraphCache::holdsItsPicture(std::size_t index) const {
-  const Target& target = targets_[index];
-  return target.cacheable && !target.readBetweenWrites && target.valid && signature_[index] == storedSignature_[index];
+void StaticSubgraphCache::follow(std::size_t index, const StaticPassSample& sample) {
+  const Pass& pass = passes_[index];
+  if (pass.target == kNoTarget || sample.effect == PassEffect::None) return;
+  std::uint64_t drawn = StaticHashMix(StaticHashMix(kSeed, index), sample.hash);
+  for (const std::size_t source : readsOf(pass)) {
+    Picture& picture = pictures_[source];
+    drawn = StaticHashMix(StaticHashMix(drawn, kSeed), picture.now);
+    picture.read |= picture.drawn;
+  }
+  Picture& target = pictures_[pass.target];
+  target.readHalfway |= target.read;
+  const bool goesOn = sample.effect == PassEffect::DrawsOver || (sample.effect == PassEffect::Begins && target.drawn);
+  target.now = goesOn ? StaticHashMix(StaticHashMix(target.now, kSeed), drawn) : drawn;
+  target.drawn = true;
+}
+
+StaticSubgraphCache::Skip StaticSubgraphCache::judge(const Pass& pass, const StaticPassSample& sample, bool changed) {
+  if (pass.target == kNoTarget || sample.effect == PassEffect::None) return kRuns;
+  Picture& target = pictures_[pass.target];
+  const bool replaces = sample.effect == PassEffect::Replaces && !target.drawsWhole;
+  const bool seen = target.seen, wanted = target.wanted;
+  if (seen) {
+    if (replaces) target.seen = false;
+    for (const std::size_t source : readsOf(pass)) pictures_[source].seen = true;
+  }
+  if (!changed) return seen ? kKept : kUnseen;
+
+  // Some pass may need what the target holds halfway through, which is gone if its writers are left out.
+  const bool holdsItsPicture = targets_[pass.target].pinned && target.held == target.now && !target.readHalfway;
+  if (!wanted || (!target.ran && holdsItsPicture)) {
+    target.leftOut = true;
+    return seen ? kKept : kUnseen;
+  }
+  if (!std::exchange(target.ran, true)) target.held = target.leftOut ? 0 : target.now;
+  if (replaces) target.wanted = false;
+  for (const std::size_t source : readsOf(pass)) pictures_[source].wanted = true;
+  return kRuns;
 }
 
 }  // namespace zadaradud::render

@@ -9,19 +9,37 @@ namespace zadaradud::render {
 
 // One pass as the cache sees it.
 struct StaticPassDesc {
-  std::string target;  // "" for a pass whose result cannot be kept
-  // The targets that it samples, and its own when it draws over what that held before the frame.
-  std::vector<std::string> reads;
-  std::uint32_t flags = 0;  // why its picture changes by itself; 0 when it does not
+  std::string target;              // "" for a pass that changes no picture
+  std::vector<std::string> reads;  // the targets that it samples
+  std::uint32_t flags = 0;         // why its picture changes by itself; 0 when it does not
+  // Passes after it find nothing of what the target held before the frame: all of them, or, when it runs only while a
+  // layer shows, those of that layer.
+  bool begins = false;
+  const void* layer = nullptr;
+  // More than the colours of the target counts, such as depth: all that is drawn there is needed.
+  bool drawsWhole = false;
 };
 
-// What a pass's picture depends on this frame, apart from the targets that it reads.
+enum class PassEffect : std::uint8_t {
+  None,      // the target stays as it is
+  DrawsOver,
+  Begins,    // draws over what this frame drew, while older pictures are of no account
+  Replaces,
+};
+
+// What a pass comes to in one frame, and all that its picture depends on apart from the targets that it reads.
 struct StaticPassSample {
   std::uint64_t hash = 0;
-  std::uint8_t state = 0;
+  PassEffect effect = PassEffect::Replaces;
+  bool operator==(const StaticPassSample&) const = default;
 };
 
-// Tells, frame by frame, which passes need not run because their target still holds the picture they would draw.
+// Tells, frame by frame, whether the frame differs from the one before, and which passes need not run: their target
+// still holds the picture that they would draw, or nobody looks at it.
+//
+// It never judges why something moves. It follows each target's picture through the frame, as a number made of all that
+// went into it. A frame that ends with the numbers that it began with changes nothing, and neither would the next one;
+// a picture that builds up from frame to frame never comes to that.
 //
 // Each renderer has one and uses it on the render thread: Compile with every new pass list, SetExecutionOrder whenever
 // passes change places, SetTargetPinned for the targets whose textures nobody else uses, and Plan in each frame.
@@ -31,71 +49,70 @@ class StaticSubgraphCache {
 
   struct Target {
     std::string name;
-    bool cacheable = false;  // nothing that its picture depends on changes by itself
-    // A pass needs what the target holds halfway through, which is gone if its writers are left out.
-    bool readBetweenWrites = false;
-    bool pinned = false;  // its texture keeps its content between frames
-    bool valid = false;   // and that content belongs to the last signature
+    bool cacheable = false;  // nothing that its picture depends on changes by itself: worth a texture of its own
+    bool pinned = false;     // its texture keeps its content between frames
     std::uint64_t pinnedBytes = 0;
   };
 
-  void Reset();
-  void Compile(std::span<const StaticPassDesc> passes);
+  enum Skip : std::uint8_t {
+    kRuns = 0,
+    kKept = 1,    // what it would draw is there, or those who show it keep their pictures
+    kUnseen = 2,  // nobody looks at it before something else takes its place
+  };
+
+  void Reset() { *this = {}; }
+  // `shown` is the target that is looked at between frames.
+  void Compile(std::span<const StaticPassDesc> passes, std::string_view shown);
 
   // The passes in the order they run in. Ignored unless it names each pass once.
   void SetExecutionOrder(std::span<const std::size_t> order);
   void SetTargetPinned(std::size_t target, bool pinned, std::uint64_t bytes);
-  // Every pass runs in the next frame.
+  // The next frame differs, whatever its samples say.
   void InvalidateAll();
 
-  // Writes 1 for each pass that may be left out this frame and 0 for the others. With fewer samples or skip bytes than
-  // there are passes, none is left out. Allocates nothing.
-  void Plan(std::span<const StaticPassSample> samples, std::span<std::uint8_t> skip);
+  // Writes for each pass whether it may be left out, and answers whether the frame differs from the last one. When it
+  // does not, no pass has to run. With fewer samples or skip bytes than there are passes, none is left out. Allocates
+  // nothing.
+  bool Plan(std::span<const StaticPassSample> samples, std::span<std::uint8_t> skip);
 
-  // Only passes with a cacheable target need a real sample.
   const std::vector<Target>& targets() const { return targets_; }
-  std::int64_t passTarget(std::size_t pass) const { return pass < passTarget_.size() ? passTarget_[pass] : kNoTarget; }
-
-  std::uint64_t executedPasses() const { return executedPasses_; }
-  std::uint64_t skippedPasses() const { return skippedPasses_; }
+  std::int64_t passTarget(std::size_t pass) const { return pass < passes_.size() ? passes_[pass].target : kNoTarget; }
   std::uint64_t pinnedBytes() const { return pinnedBytes_; }
 
  private:
-  struct Read {
-    std::size_t pass;
-    std::size_t source;             // the target read
-    std::size_t writersBefore = 0;  // of the source, that run before this pass; with none it sees the last frame's
+  struct Pass {
+    std::int64_t target = kNoTarget;
+    std::size_t firstRead = 0, endOfReads = 0;
+    bool begins = false;
+    const void* layer = nullptr;
   };
-  struct Range {
-    std::size_t begin = 0, end = 0;
+  struct Picture {
+    std::uint64_t now = 0, before = 0;  // at this point of the frame, and at its start
+    std::uint64_t held = 0;             // what a pinned texture really holds; 0 when that is not known
+    bool outlivesFrame = false;         // somebody may look at it before it is drawn anew
+    bool drawsWhole = false;
+    // Of one frame, from its start on ...
+    bool drawn = false, read = false, readHalfway = false;
+    // ... and from its end back.
+    bool seen = false, wanted = false, ran = false, leftOut = false;
   };
 
-  void collectWritersAndReads(std::span<const StaticPassDesc> passes);
+  std::span<const std::size_t> readsOf(const Pass& pass) const {
+    return std::span(reads_).subspan(pass.firstRead, pass.endOfReads - pass.firstRead);
+  }
   void findCacheableTargets(std::span<const StaticPassDesc> passes);
-  void applyOrder();
-  std::uint64_t sign(std::size_t target, std::span<const StaticPassSample> samples) const;
-  bool holdsItsPicture(std::size_t target) const;
+  void findWhatOutlivesFrames();
+  void follow(std::size_t pass, const StaticPassSample& sample);
+  Skip judge(const Pass& pass, const StaticPassSample& sample, bool changed);
 
   std::vector<Target> targets_;
-  std::vector<std::int64_t> passTarget_;
-  std::vector<std::size_t> position_;  // by pass, when it runs
-
-  // Flat lists, grouped by target: who writes it, in the order of running, and what these passes read. The reads of
-  // passes without a target stand after the last group.
-  std::vector<std::size_t> writers_;
-  std::vector<Range> writersOf_;
-  std::vector<Read> reads_;
-  std::vector<Range> readsOf_;
-
-  std::vector<std::size_t> signingOrder_;  // the cacheable targets, each after those that it reads
-  // By target. The shape tells which version of what each writer sees: all that depends on the order of the passes.
-  std::vector<std::uint64_t> shape_;
-  std::vector<std::uint64_t> signature_;
-  std::vector<std::uint64_t> storedSignature_;
-
-  std::uint64_t executedPasses_ = 0;
-  std::uint64_t skippedPasses_ = 0;
+  std::vector<Picture> pictures_;  // by target
+  std::vector<Pass> passes_;
+  std::vector<std::size_t> reads_;  // targets, grouped by pass
+  std::vector<std::size_t> order_;
+  std::int64_t shown_ = kNoTarget;
   std::uint64_t pinnedBytes_ = 0;
+  std::uint64_t invalidations_ = 0;
 };
 
 }  // namespace zadaradud::render

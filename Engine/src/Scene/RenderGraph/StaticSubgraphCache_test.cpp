@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <numeric>
 #include <random>
@@ -15,115 +16,154 @@ namespace {
 
 using ::testing::ElementsAre;
 
-// The cache with all its targets pinned, and samples that a test can change.
+constexpr int kRuns = StaticSubgraphCache::kRuns, kKept = StaticSubgraphCache::kKept,
+              kUnseen = StaticSubgraphCache::kUnseen;
+
+StaticPassDesc Clears(std::string target, std::vector<std::string> reads = {}, std::uint32_t flags = 0) {
+  return {std::move(target), std::move(reads), flags, true};
+}
+
+// The cache with all its targets pinned, and samples that a test can change. "screen" is shown.
 struct Frames {
   explicit Frames(std::vector<StaticPassDesc> passes) : samples(passes.size()) {
-    cache.Compile(passes);
-    for (std::size_t i = 0; i < cache.targets().size(); ++i) cache.SetTargetPinned(i, true, 64);
+    cache.Compile(passes, "screen");
+    for (std::size_t i = 0; i < cache.targets().size(); ++i) cache.SetTargetPinned(i, cache.targets()[i].cacheable, 64);
   }
 
   std::vector<int> next() {
     std::vector<std::uint8_t> skip(samples.size(), 9);
-    cache.Plan(samples, skip);
+    differs = cache.Plan(samples, skip);
     return {skip.begin(), skip.end()};
   }
 
   StaticSubgraphCache cache;
   std::vector<StaticPassSample> samples;
+  bool differs = true;
 };
 
 TEST(StaticSubgraphCache, RedrawsWhatChangedAndAllThatShowsIt) {
-  Frames frames({{"a", {}}, {"b", {"a"}}, {"c", {"file.png"}}, {"", {"b"}}});
-  EXPECT_THAT(frames.next(), ElementsAre(0, 0, 0, 0));
-  EXPECT_THAT(frames.next(), ElementsAre(1, 1, 1, 0));
+  Frames frames({Clears("a"), Clears("b", {"a"}), Clears("c", {"file.png"}), Clears("screen", {"b", "c"})});
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kRuns, kRuns));
+  EXPECT_THAT(frames.next(), ElementsAre(kKept, kKept, kKept, kKept));
+  EXPECT_FALSE(frames.differs);
   frames.samples[0].hash = 7;
-  EXPECT_THAT(frames.next(), ElementsAre(0, 0, 1, 0));
-  frames.samples[2].state = 1;
-  EXPECT_THAT(frames.next(), ElementsAre(1, 1, 0, 0));
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kKept, kRuns));
+  frames.samples[3].effect = PassEffect::None;
+  EXPECT_FALSE((frames.next(), frames.differs)) << "the screen stays as it is";
+  frames.samples[3] = {9, PassEffect::Replaces};
+  EXPECT_THAT(frames.next(), ElementsAre(kKept, kKept, kKept, kRuns));
   frames.cache.InvalidateAll();
-  EXPECT_THAT(frames.next(), ElementsAre(0, 0, 0, 0));
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kRuns, kRuns));
 
   frames.cache.SetTargetPinned(0, false, 0);
-  EXPECT_EQ(frames.cache.pinnedBytes(), 128u);
-  EXPECT_THAT(frames.next(), ElementsAre(0, 1, 1, 0));
-  frames.cache.SetTargetPinned(0, true, 64);
-  EXPECT_THAT(frames.next(), ElementsAre(0, 1, 1, 0));
-  EXPECT_THAT(frames.next(), ElementsAre(1, 1, 1, 0));
+  EXPECT_EQ(frames.cache.pinnedBytes(), 3 * 64u);
+  frames.samples[3].hash = 1;
+  EXPECT_THAT(frames.next(), ElementsAre(kKept, kKept, kKept, kRuns)) << "who shows it keeps its picture";
 
-  const auto executed = frames.cache.executedPasses();
   frames.samples.pop_back();
-  EXPECT_THAT(frames.next(), ElementsAre(0, 0, 0));
-  EXPECT_EQ(frames.cache.executedPasses(), executed);
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kRuns));
 }
 
-TEST(StaticSubgraphCache, NeverKeepsWhatChangesByItselfOrFeedsBack) {
-  Frames frames({{"moving", {}, 0x1}, {"shows it", {"moving"}}, {"x", {"y"}}, {"y", {"x"}}, {"self", {"self"}}});
-  frames.next();
-  EXPECT_THAT(frames.next(), ElementsAre(0, 0, 0, 0, 0));
+TEST(StaticSubgraphCache, RestsUnderWhatReadsTheScreenButNotWhereAPictureBuildsUp) {
+  Frames glow({Clears("screen"), Clears("bright", {"screen"}), {"screen", {"bright"}}});
+  glow.samples[2].effect = PassEffect::DrawsOver;
+  glow.next();
+  EXPECT_FALSE((glow.next(), glow.differs));
+  glow.samples[0].hash = 1;
+  EXPECT_THAT(glow.next(), ElementsAre(kRuns, kRuns, kRuns));
+
+  Frames trail({Clears("now", {"before"}), Clears("before", {"now"}), Clears("screen", {"now"})});
+  Frames noClear({StaticPassDesc{"screen"}});
+  noClear.samples[0].effect = PassEffect::DrawsOver;
+  for (Frames* frames : {&trail, &noClear})
+    for (int frame = 0; frame < 5; ++frame) EXPECT_TRUE((frames->next(), frames->differs));
 }
 
 TEST(StaticSubgraphCache, DrawsOnceMoreWhenAPassSawTheFrameBefore) {
   // The first pass shows what the second one left in the frame before: nothing at first, then a picture.
-  Frames frames({{"screen", {"history"}}, {"history", {}}});
-  EXPECT_THAT(frames.next(), ElementsAre(0, 0));
-  EXPECT_THAT(frames.next(), ElementsAre(0, 1));
-  EXPECT_THAT(frames.next(), ElementsAre(1, 1));
+  Frames frames({Clears("screen", {"history"}), Clears("history")});
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns));
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kKept));
+  EXPECT_FALSE((frames.next(), frames.differs));
 
   frames.cache.SetExecutionOrder(std::vector<std::size_t>{1, 1});
-  EXPECT_THAT(frames.next(), ElementsAre(1, 1));
+  EXPECT_FALSE((frames.next(), frames.differs));
+  frames.samples[1].hash = 5;
   frames.cache.SetExecutionOrder(std::vector<std::size_t>{1, 0});
-  EXPECT_THAT(frames.next(), ElementsAre(0, 1));
-  EXPECT_THAT(frames.next(), ElementsAre(1, 1));
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns));
+  EXPECT_FALSE((frames.next(), frames.differs));
 }
 
-TEST(StaticSubgraphCache, KeepsDrawingATargetThatIsNeededHalfway) {
-  // Two layers share one buffer, and only the second layer's picture changes.
-  Frames frames({{"buffer", {}}, {"layer 1", {"buffer"}}, {"buffer", {}}, {"layer 2", {"buffer"}}});
+// Two layers share one buffer, and something else moves.
+TEST(StaticSubgraphCache, ASharedBufferIsDrawnForThoseWhoNeedIt) {
+  Frames frames({Clears("buffer"), Clears("layer 1", {"buffer"}), Clears("buffer"), Clears("layer 2", {"buffer"}),
+                 Clears("screen", {"layer 1", "layer 2"})});
   frames.next();
-  EXPECT_THAT(frames.next(), ElementsAre(0, 1, 0, 1));
+  frames.samples[4].hash = 1;
+  EXPECT_THAT(frames.next(), ElementsAre(kKept, kKept, kKept, kKept, kRuns));
+  frames.samples[0].hash = 1;
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kKept, kKept, kRuns));
 }
 
-// Random passes, run twice: as they are, and with every saving that the planners allow. A target's picture is a number
-// made of all that went into it, so any wrong saving shows.
+TEST(StaticSubgraphCache, LeavesOutWhatNobodySees) {
+  Frames frames({Clears("shimmer", {}, 1), {"screen", {"shimmer"}}, Clears("other")});
+  frames.samples[1].effect = PassEffect::None;
+  EXPECT_THAT(frames.next(), ElementsAre(kUnseen, kRuns, kUnseen));
+  frames.samples[0].hash = 1;
+  EXPECT_THAT(frames.next(), ElementsAre(kUnseen, kRuns, kUnseen));
+  EXPECT_FALSE(frames.differs);
+  frames.samples[1].effect = PassEffect::DrawsOver;
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kUnseen));
+}
+
+// Random passes of random layers, run twice: as they are, and with every saving that the planners allow. A target's
+// picture is a number made of all that went into it, so any wrong saving shows.
 class Simulation {
  public:
-  explicit Simulation(std::uint32_t seed) : random_(seed) {
+  Simulation(std::uint32_t seed, bool reorders) : random_(seed), reorders_(reorders) {
     const int names = 2 + below(6);
     const auto name = [&] { return "t" + std::to_string(below(names)); };
     for (int i = 0, count = 2 + below(12); i < count; ++i) {
-      ElisionPassDesc pass;
-      pass.target = below(12) == 0 ? "" : name();
-      if (below(4) == 0 && !pass.target.empty()) {
-        pass.kind = ElisionPassDesc::Kind::Copy;
-        pass.reads = {name()};
-        pass.aliasable = below(4) > 0;
+      Step& step = steps_.emplace_back();
+      step.pass.target = name();
+      if (below(4) == 0) {
+        step.pass.kind = ElisionPassDesc::Kind::Copy;
+        step.pass.reads = {name()};
+        step.pass.aliasable = below(4) > 0;
       } else {
-        for (int k = below(3); k > 0; --k) pass.reads.push_back(name());
+        for (int k = below(3); k > 0; --k) step.pass.reads.push_back(name());
+        step.effect = std::array{PassEffect::DrawsOver, PassEffect::Begins, PassEffect::Replaces}[below(3)];
+        step.layer = below(4);
       }
-      passes_.push_back(pass);
-      inputs_.push_back(below(4));
-      changing_.push_back(below(8) == 0);
+      step.changing = below(8) == 0;
     }
-    order_.resize(passes_.size());
+    order_.resize(steps_.size());
     std::iota(order_.begin(), order_.end(), 0);
   }
 
   void leaveOutCopies() {
-    elision_ = PlanCopyElision(passes_);
-    for (std::size_t i = 0; i < passes_.size(); ++i) {
-      if (elision_[i] == CopyPlan::Alias) aliases_[passes_[i].target] = passes_[i].reads.front();
-    }
+    std::vector<ElisionPassDesc> passes;
+    for (const Step& step : steps_) passes.push_back(step.pass);
+    passes.push_back({ElisionPassDesc::Kind::Output, {}, {"t0"}});
+    elision_ = PlanCopyElision(passes);
+    for (std::size_t i = 0; i < steps_.size(); ++i)
+      if (elision_[i] == CopyPlan::Alias) aliases_[passes[i].target] = passes[i].reads.front();
   }
 
   void compile() {
-    elision_.resize(passes_.size(), CopyPlan::Keep);
+    elision_.resize(steps_.size(), CopyPlan::Keep);
     std::vector<StaticPassDesc> descs;
-    for (std::size_t i = 0; i < passes_.size(); ++i) {
-      StaticPassDesc desc{passes_[i].target, {}, changing_[i] ? 1u : 0u};
-      for (const std::string& name : passes_[i].reads) desc.reads.emplace_back(ResolveCopyAliasKey(aliases_, name));
+    for (std::size_t i = 0; i < steps_.size(); ++i) {
+      const Step& step = steps_[i];
+      StaticPassDesc desc{.target = step.pass.target,
+                          .flags = step.changing ? 1u : 0u,
+                          .begins = step.effect != PassEffect::DrawsOver,
+                          .layer = step.effect == PassEffect::Begins ? &hidden_[step.layer] : nullptr,
+                          .drawsWhole = reorders_};
+      for (const std::string& name : step.pass.reads) desc.reads.emplace_back(ResolveCopyAliasKey(aliases_, name));
       descs.push_back(elision_[i] == CopyPlan::Keep ? desc : StaticPassDesc{});
     }
-    cache_.Compile(descs);
+    cache_.Compile(descs, ResolveCopyAliasKey(aliases_, "t0"));
     for (std::size_t i = 0; i < cache_.targets().size(); ++i) cache_.SetTargetPinned(i, below(5) > 0, 1);
   }
 
@@ -133,66 +173,64 @@ class Simulation {
   }
 
   void runFrame() {
-    for (std::size_t i = 0; i < passes_.size(); ++i) {
-      if (changing_[i] || below(20) == 0) inputs_[i] = random_();
-    }
+    for (bool& hidden : hidden_) hidden ^= below(10) == 0;
     std::vector<StaticPassSample> samples;
-    for (std::size_t i = 0; i < passes_.size(); ++i) samples.push_back({changing_[i] ? 0 : inputs_[i], 0});
-    std::vector<std::uint8_t> skip(passes_.size());
-    cache_.Plan(samples, skip);
-    for (std::size_t i = 0; i < passes_.size(); ++i) skip[i] |= elision_[i] != CopyPlan::Keep;
-    saved += std::count(skip.begin(), skip.end(), 1);
+    for (Step& step : steps_) {
+      if (step.changing || below(20) == 0) step.input = random_();
+      step.draws = !hidden_[step.layer] || step.pass.kind == ElisionPassDesc::Kind::Copy;
+      const bool does = step.draws || step.effect == PassEffect::Replaces;  // a clear
+      samples.push_back({step.draws ? step.input : 1, does ? step.effect : PassEffect::None});
+    }
+    std::vector<std::uint8_t> skip(steps_.size());
+    differs += cache_.Plan(samples, skip);
+    for (std::size_t i = 0; i < steps_.size(); ++i) skip[i] |= elision_[i] != CopyPlan::Keep;
+    saved += std::ranges::count_if(skip, [](std::uint8_t how) { return how != 0; });
 
-    draw(plain_, std::vector<std::uint8_t>(passes_.size()), {});
+    draw(plain_, std::vector<std::uint8_t>(steps_.size()), {});
     draw(saving_, skip, aliases_);
   }
 
-  // Compares all that some pass looks at, and the pictures of the passes whose target nobody keeps.
-  ::testing::AssertionResult samePictures() const {
-    const auto shown = [](const Pictures& pictures, std::string_view name) {
-      const auto picture = pictures.find(std::string(name));
-      return picture == pictures.end() ? 0 : picture->second;
-    };
-    for (std::size_t i = 0; i < passes_.size(); ++i) {
-      std::vector<std::string> names = passes_[i].reads;
-      names.push_back("#" + std::to_string(i));
-      for (const std::string& name : names) {
-        if (shown(plain_, name) == shown(saving_, ResolveCopyAliasKey(aliases_, name))) continue;
-        return ::testing::AssertionFailure() << name << ", of pass " << i;
-      }
-    }
-    return ::testing::AssertionSuccess();
-  }
+  bool samePicture() { return plain_["t0"] == saving_[std::string(ResolveCopyAliasKey(aliases_, "t0"))]; }
 
-  long saved = 0;
+  long saved = 0, differs = 0;
 
  private:
   using Pictures = std::map<std::string, std::uint64_t>;
+  struct Step {
+    ElisionPassDesc pass;
+    PassEffect effect = PassEffect::Replaces;
+    int layer = 0;
+    bool changing = false, draws = false;
+    std::uint64_t input = 0;
+  };
 
   int below(int n) { return static_cast<int>(random_() % n); }
 
   void draw(Pictures& pictures, const std::vector<std::uint8_t>& skip, const CopyAliases& aliases) const {
     std::map<std::string, bool> drawn;
     for (const std::size_t i : order_) {
-      const ElisionPassDesc& pass = passes_[i];
-      const std::string target = pass.target.empty() ? "#" + std::to_string(i) : pass.target;
-      const bool first = !std::exchange(drawn[target], true);
-      if (skip[i]) continue;
-      std::uint64_t picture = inputs_[i] + 1;
-      for (const std::string& name : pass.reads) {
-        const std::uint64_t source = pictures[std::string(ResolveCopyAliasKey(aliases, name))];
-        picture = pass.kind == ElisionPassDesc::Kind::Copy ? source : StaticHashMix(picture, source);
+      const Step& step = steps_[i];
+      if (skip[i] || (!step.draws && step.effect != PassEffect::Replaces)) continue;
+      std::uint64_t picture = 1;
+      if (step.draws) {
+        picture = step.input + 2;
+        for (const std::string& name : step.pass.reads) {
+          const std::uint64_t source = pictures[std::string(ResolveCopyAliasKey(aliases, name))];
+          picture = step.pass.kind == ElisionPassDesc::Kind::Copy ? source : StaticHashMix(picture * 3, source);
+        }
       }
-      // The first draw of a frame clears its target, and the others draw over what is there.
-      const bool replaces = first || pass.kind == ElisionPassDesc::Kind::Copy;
-      pictures[target] = replaces ? picture : StaticHashMix(pictures[target], picture);
+      const bool replaces = step.effect == PassEffect::Replaces ||
+                            (step.effect == PassEffect::Begins && !drawn[step.pass.target]);
+      std::uint64_t& target = pictures[step.pass.target];
+      target = replaces ? picture : StaticHashMix(target * 3, picture);
+      drawn[step.pass.target] = true;
     }
   }
 
   std::mt19937 random_;
-  std::vector<ElisionPassDesc> passes_;
-  std::vector<std::uint64_t> inputs_;
-  std::vector<char> changing_;
+  const bool reorders_;
+  std::vector<Step> steps_;
+  std::array<bool, 4> hidden_{};
   std::vector<std::size_t> order_;
   std::vector<CopyPlan> elision_;
   CopyAliases aliases_;
@@ -200,21 +238,23 @@ class Simulation {
   Pictures plain_, saving_;
 };
 
-TEST(StaticSubgraphCache, SavesWorkWithoutChangingAnyPicture) {
-  long saved = 0;
+TEST(StaticSubgraphCache, SavesWorkWithoutChangingThePicture) {
+  long saved = 0, differs = 0;
   for (std::uint32_t seed = 0; seed < 4000; ++seed) {
-    Simulation simulation(seed);
     const bool reorders = seed % 2 == 0;
+    Simulation simulation(seed, reorders);
     if (!reorders) simulation.leaveOutCopies();
     simulation.compile();
     for (int frame = 0; frame < 20; ++frame) {
       if (reorders && frame % 4 == 0) simulation.reorder();
       simulation.runFrame();
-      ASSERT_TRUE(simulation.samePictures()) << "seed " << seed << ", frame " << frame;
+      ASSERT_TRUE(simulation.samePicture()) << "seed " << seed << ", frame " << frame;
     }
     saved += simulation.saved;
+    differs += simulation.differs;
   }
   EXPECT_GT(saved, 10000);
+  EXPECT_LT(differs, 4000 * 18);
 }
 
 TEST(StaticHash, TakesWholeWordsThenTheRestThenTheLength) {

@@ -26,7 +26,6 @@ inline constexpr WPUniformInfo kPlace =
     kProjectedModel | WPUniformInfo{BuiltIn::ModelMatrix, BuiltIn::ModelMatrixInverse};
 inline constexpr WPUniformInfo kModelForLighting{BuiltIn::AltModelMatrix, BuiltIn::NormalModelMatrix,
                                                  BuiltIn::AltNormalModelMatrix};
-inline constexpr WPUniformInfo kModel = kPlace | kModelForLighting;
 inline constexpr WPUniformInfo kProjectedLayer{
     BuiltIn::EffectModelViewProjectionMatrix, BuiltIn::EffectModelViewProjectionMatrixInverse,
     BuiltIn::EffectTextureProjectionMatrix, BuiltIn::EffectTextureProjectionMatrixInverse};

@@ -28,55 +28,5 @@ TEST_F(UniformInputs, TellWhatChangesFromFrameToFrame) {
   EXPECT_EQ(Varying(*layer), 8u) << "the model follows the pointer";
 }
 
-TEST_F(UniformInputs, HashOnlyWhatTheShaderReads) {
-  scene.lightConfig.point = 1;
-  SceneLight& light = *scene.lights.emplace_back(std::make_unique<SceneLight>());
-  light.node = std::make_shared<SceneNode>();
-  const auto layer = AddLayer({});
-  const auto state = [&] {
-    return std::pair(updater.LightStateHash(layer.get(), 0), updater.PointerStateHash(layer.get(), 0, ""));
-  };
-
-  Declare(*layer, {"g_Time"});
-  EXPECT_EQ(state(), std::pair(std::uint64_t{0}, std::uint64_t{0}));
-  EXPECT_EQ(updater.AudioStateHash(layer.get(), 0), std::pair(std::uint64_t{0}, true));
-
-  Declare(*layer, {"g_LPoint_Origin", "g_PointerPosition"});
-  const auto before = state();
-  EXPECT_NE(before.first, 0u);
-  EXPECT_NE(before.second, 0u);
-  EXPECT_EQ(state(), before);
-  light.node->SetTranslate({1, 0, 0});
-  BeginFrameWithPointerAt(0.1, 0.5);
-  EXPECT_NE(state().first, before.first);
-  EXPECT_NE(state().second, before.second);
-
-  // In a frame the lights are packed once.
-  updater.BeginDraw();
-  const auto inFrame = state();
-  light.node->SetTranslate({2, 0, 0});
-  EXPECT_EQ(state(), inFrame);
-  updater.EndDraw();
-  EXPECT_NE(state(), inFrame);
-}
-
-TEST_F(UniformInputs, NameTheNodesWhosePlaceMatters) {
-  const auto layer = AddLayer({});
-  WPShaderValueData data;
-  data.layerNode = layer.get();
-  const auto pass = AddLayer({}, data);
-  const auto inputs = [&](std::initializer_list<std::string_view> names) {
-    const DrawTransformInputs i = updater.TransformInputs(pass.get(), 0, "", testing::Declared(names));
-    return std::tuple(i.nodeTransform, i.layerTransform, i.layerNode);
-  };
-  using Inputs = std::tuple<bool, bool, const SceneNode*>;
-  EXPECT_EQ(inputs({"g_Time"}), Inputs(true, true, nullptr)) << "in the scene everything moves it";
-  pass->SetCamera("effect");
-  EXPECT_EQ(inputs({"g_Time"}), Inputs(false, false, nullptr));
-  EXPECT_EQ(inputs({"g_ModelViewProjectionMatrix"}), Inputs(true, false, nullptr));
-  EXPECT_EQ(inputs({"g_EffectModelMatrix"}), Inputs(false, true, layer.get()));
-  EXPECT_EQ(inputs({"g_EyePosition"}), Inputs(true, true, nullptr));
-}
-
 }  // namespace
 }  // namespace zadaradud

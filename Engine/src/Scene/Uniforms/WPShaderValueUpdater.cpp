@@ -109,20 +109,20 @@ void WPShaderValueUpdater::FrameBegin() {
 }
 
 Vector2f WPShaderValueUpdater::SmoothedPointerAfter(double step) const {
+  constexpr double kNearEnough = 2e-5;  // of the canvas: far less than a pixel, and it would take many frames more
   const double factor = FollowFactor(cameraParallaxDelay, step);
   Vector2f pointer;
   for (int i = 0; i < 2; ++i) {
     const double at = frame_.smoothedPointer[i], target = std::clamp(pointerInput_[i], 0.0f, 1.0f);
-    pointer[i] = static_cast<float>(at + (target - at) * factor);
+    const bool arrives = factor > 0 && std::abs(target - at) < kNearEnough;
+    pointer[i] = static_cast<float>(arrives ? target : at + (target - at) * factor);
   }
   return pointer;
 }
 
 bool WPShaderValueUpdater::PointerUnderWay() const {
   if (frame_.pointer != frame_.lastPointer || frame_.buttons != frame_.lastButtons) return true;
-  constexpr float kNearEnough = 2e-5f;  // of the canvas: far less than a pixel
-  const Vector2f at = frame_.smoothedPointer, target = SmoothedPointerAfter(std::numeric_limits<float>::max());
-  return FollowsPointer() && linalg::Norm(target - at) > kNearEnough && SmoothedPointerAfter(scene_.frameTime) != at;
+  return FollowsPointer() && SmoothedPointerAfter(scene_.frameTime) != frame_.smoothedPointer;
 }
 
 void WPShaderValueUpdater::UpdateAttachmentsAfterPose() { frame_.puppets.Update(); }

@@ -55,11 +55,6 @@ class WPShaderValueUpdater : public IShaderValueUpdater {
   void SetRenderTargetBinding(SceneNode* node, std::uint32_t pass, std::uint64_t slot,
                               std::string_view target) override;
   std::uint32_t FrameVaryingUniforms(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
-  DrawTransformInputs TransformInputs(const SceneNode* node, std::uint32_t pass, std::string_view camera,
-                                      const WPUniformInfo& read) override;
-  std::uint64_t LightStateHash(const SceneNode* node, std::uint32_t pass) override;
-  std::uint64_t PointerStateHash(const SceneNode* node, std::uint32_t pass, std::string_view camera) override;
-  std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode* node, std::uint32_t pass) override;
   void CopyNodeData(const SceneNode* original, SceneNode* copy) override;
   void ForgetNode(const SceneNode* node) override;
   bool SetNodeParallaxDepth(SceneNode* node, float x, float y) override;

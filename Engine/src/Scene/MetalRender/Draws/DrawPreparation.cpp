@@ -83,8 +83,8 @@ bool DrawPreparation::prepare(Scene& scene, const ScenePassDescription& descript
     return false;
   pass.camera = description.camera;
   playheads_.resume(pass);
-  if (!pass.dynamicGeometry)
-    pass.overwriteProof = OverwriteProof::Prepare(description, *pass.reflection, *draw.submesh);
+  if (!pass.dynamicGeometry) pass.quad = PlacedQuad::Prepare(*pass.reflection, *draw.submesh);
+  if (pass.quad) pass.overwriteProof = OverwriteProof::Prepare(description, *pass.reflection, *pass.quad);
   pass.noopProof = NoopProof::Prepare(description, *pass.reflection);
   if (scene.shaderValueUpdater)
     scene.shaderValueUpdater->InitUniforms(description.node, description.materialIndex, draw.program->uniforms);
@@ -123,7 +123,7 @@ bool DrawPreparation::learnProgram(Draw& draw) {
     auto reflection = std::make_shared<MetalShaderReflection>();
     if (!ParseMetalShaderReflection(program->reflection, *reflection, &draw.error)) return false;
     const WPUniformInfo uniforms =
-        UniformInfoOf([&](std::string_view name) { return reflection->member(name) != nullptr; });
+        UniformInfoOf([&](std::string_view name) { return reflection->readsMember(name); });
     known = programs_.emplace(program, KnownProgram{reflection, ProgramContentId(program->stages), uniforms, nullptr})
                 .first;
   }

@@ -97,43 +97,56 @@ std::optional<std::uint32_t> OffsetOf(const MetalShaderReflection& reflection, c
 
 }  // namespace
 
-std::optional<OverwriteProof> OverwriteProof::Prepare(const ScenePassDescription& pass,
-                                                      const MetalShaderReflection& reflection,
-                                                      const SceneMesh::Submesh& submesh) {
-  const MetalBlendState blend = ToMetalBlendState(pass.blendMode, pass.alphaBlendRule);
-  if (!reflection.fragmentAlwaysWrites || !reflection.vertexPosition) return std::nullopt;
-  if (!WritesAllThatItCovers(pass) || !BlendReplacesDestination(blend)) return std::nullopt;
+std::optional<PlacedQuad> PlacedQuad::Prepare(const MetalShaderReflection& reflection,
+                                              const SceneMesh::Submesh& submesh) {
+  if (!reflection.vertexPosition) return std::nullopt;
   const auto& [input, matrix] = *reflection.vertexPosition;
   if (!TakesThreeFloats(reflection, input)) return std::nullopt;
 
-  OverwriteProof proof;
+  PlacedQuad placed;
   if (!matrix.empty()) {
     const MetalUniformMember* const member = reflection.member(matrix);
-    proof.positionMatrixOffset_ = OffsetOf(reflection, member, 0, 16);
-    if (!proof.positionMatrixOffset_ || member->size < 64) return std::nullopt;
+    placed.matrixOffset_ = OffsetOf(reflection, member, 0, 16);
+    if (!placed.matrixOffset_ || member->size < 64) return std::nullopt;
   }
   const std::optional<MetalQuad> quad = QuadOf(submesh, input);
   if (!quad) return std::nullopt;
-  proof.quad_ = *quad;
+  placed.quad_ = *quad;
+  return placed;
+}
+
+std::optional<Matrix4f> PlacedQuad::transform(std::span<const std::byte> uniforms) const {
+  Matrix4f transform = Matrix4f::Identity();
+  if (!matrixOffset_) return transform;
+  if (*matrixOffset_ + sizeof transform > uniforms.size()) return std::nullopt;
+  std::memcpy(&transform, uniforms.data() + *matrixOffset_, sizeof transform);
+  return transform;
+}
+
+bool PlacedQuad::misses(std::span<const std::byte> uniforms) const {
+  const std::optional<Matrix4f> matrix = transform(uniforms);
+  return matrix && QuadMissesViewport(quad_, *matrix);
+}
+
+std::optional<OverwriteProof> OverwriteProof::Prepare(const ScenePassDescription& pass,
+                                                      const MetalShaderReflection& reflection, const PlacedQuad& quad) {
+  const MetalBlendState blend = ToMetalBlendState(pass.blendMode, pass.alphaBlendRule);
+  if (!reflection.fragmentAlwaysWrites || !WritesAllThatItCovers(pass) || !BlendReplacesDestination(blend))
+    return std::nullopt;
+  OverwriteProof proof;
+  proof.quad_ = quad;
   proof.blendingEnabled_ = blend.on;
   return proof;
 }
 
 bool OverwriteProof::holds(const gpu::TextureDesc& target, std::span<const std::byte> uniforms) {
   if (target.samples != 1 || (blendingEnabled_ && !HoldsOnlyFiniteValues(target.format))) return false;
-  Answer now{target.width, target.height};
-  if (positionMatrixOffset_) {
-    if (*positionMatrixOffset_ + sizeof now.matrix > uniforms.size()) return false;
-    std::memcpy(now.matrix.data(), uniforms.data() + *positionMatrixOffset_, sizeof now.matrix);
-  }
+  const std::optional<Matrix4f> transform = quad_.transform(uniforms);
+  if (!transform) return false;
+  Answer now{target.width, target.height, std::bit_cast<std::array<std::uint32_t, 16>>(*transform)};
   if (last_ && last_->width == now.width && last_->height == now.height && last_->matrix == now.matrix)
     return last_->covers;
-
-  Matrix4f transform = Matrix4f::Identity();
-  if (positionMatrixOffset_) {
-    for (int i = 0; i < 16; ++i) transform(i % 4, i / 4) = std::bit_cast<float>(now.matrix[i]);
-  }
-  now.covers = QuadCoversViewport(quad_, transform, now.width, now.height);
+  now.covers = QuadCoversViewport(quad_.quad(), *transform, now.width, now.height);
   last_ = now;
   return now.covers;
 }

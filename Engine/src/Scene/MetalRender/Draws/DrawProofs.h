@@ -1,5 +1,5 @@
 // What can be known about a draw without running it. Each proof is prepared with the draw, and checked against the
-// uniforms of every frame, which costs next to nothing. Both are absent for most draws, and say no when in doubt.
+// uniforms of every frame, which costs next to nothing. Each is absent for many draws, and says no when in doubt.
 #pragma once
 
 #include <array>
@@ -18,13 +18,29 @@ namespace zadaradud::metal {
 
 struct ScenePassDescription;
 
+// The quad that a draw shows, and where a frame's uniforms put it.
+class PlacedQuad {
+ public:
+  // For a submesh that never changes.
+  static std::optional<PlacedQuad> Prepare(const MetalShaderReflection& reflection, const SceneMesh::Submesh& submesh);
+
+  // To clip space. `uniforms` is the draw's block; none when that is too short.
+  std::optional<Matrix4f> transform(std::span<const std::byte> uniforms) const;
+  // It lies beside the picture.
+  bool misses(std::span<const std::byte> uniforms) const;
+
+  const MetalQuad& quad() const { return quad_; }
+
+ private:
+  MetalQuad quad_;
+  std::optional<std::uint32_t> matrixOffset_;  // none: the positions are in clip space
+};
+
 // A quad that replaces what it covers. Where it covers its whole target, nothing of the old picture is needed.
 class OverwriteProof {
  public:
-  // For a submesh that never changes.
   static std::optional<OverwriteProof> Prepare(const ScenePassDescription& pass,
-                                               const MetalShaderReflection& reflection,
-                                               const SceneMesh::Submesh& submesh);
+                                               const MetalShaderReflection& reflection, const PlacedQuad& quad);
 
   // `uniforms` is the draw's block.
   bool holds(const gpu::TextureDesc& target, std::span<const std::byte> uniforms);
@@ -36,9 +52,8 @@ class OverwriteProof {
     bool covers = false;
   };
 
-  MetalQuad quad_;
+  PlacedQuad quad_;
   bool blendingEnabled_ = false;
-  std::optional<std::uint32_t> positionMatrixOffset_;  // none: the positions are in clip space
   std::optional<Answer> last_;
 };
 

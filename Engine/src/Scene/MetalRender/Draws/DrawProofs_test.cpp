@@ -32,6 +32,10 @@ struct Draw {
     submesh.AddIndexArray(SceneIndexArray(std::span<const std::uint16_t>(indices)));
   }
   gpu::Bytes block() const { return std::as_bytes(std::span(uniforms)); }
+  std::optional<OverwriteProof> overwriteProof() const {
+    const auto quad = PlacedQuad::Prepare(reflection, submesh);
+    return quad ? OverwriteProof::Prepare(pass, reflection, *quad) : std::nullopt;
+  }
 
   ScenePassDescription pass{.kind = MetalPassKind::Draw, .blendMode = BlendMode::Normal};
   MetalShaderReflection reflection;
@@ -71,19 +75,34 @@ TEST(OverwriteProof, HoldsForAQuadThatReplacesEveryPixel) {
   for (const Case& c : cases) {
     Draw draw;
     c.change(draw);
-    auto proof = OverwriteProof::Prepare(draw.pass, draw.reflection, draw.submesh);
+    auto proof = draw.overwriteProof();
     EXPECT_EQ(proof && proof->holds(draw.target, draw.block()), c.holds) << c.name;
   }
 }
 
 TEST(OverwriteProof, FollowsTheMatrixFromFrameToFrame) {
   Draw draw;
-  auto proof = OverwriteProof::Prepare(draw.pass, draw.reflection, draw.submesh);
+  auto proof = draw.overwriteProof();
   ASSERT_TRUE(proof);
   for (const float shift : {0.f, 0.5f, 0.5f, 0.f}) {
     draw.uniforms[12] = shift;
     EXPECT_EQ(proof->holds(draw.target, draw.block()), shift == 0);
   }
+}
+
+TEST(PlacedQuad, MissesThePictureWhenItLiesBeyondOneEdge) {
+  const Draw draw;
+  const auto quad = PlacedQuad::Prepare(draw.reflection, draw.submesh);
+  ASSERT_TRUE(quad);
+  const std::tuple<float, float, bool> places[] = {
+      {0, 0, false}, {1.9f, 0, false}, {2.1f, 0, true}, {-2.1f, 0, true}, {0, 2.1f, true}, {1.5f, -2.1f, true}};
+  for (const auto& [x, y, misses] : places) {
+    Draw moved;
+    moved.uniforms[12] = x;
+    moved.uniforms[13] = y;
+    EXPECT_EQ(quad->misses(moved.block()), misses) << x << ", " << y;
+  }
+  EXPECT_FALSE(quad->misses({})) << "no matrix";
 }
 
 TEST(NoopProof, HoldsWhileAPlainColourHasNoOpacity) {

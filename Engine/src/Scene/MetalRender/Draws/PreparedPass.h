@@ -105,6 +105,7 @@ struct PreparedPass {
   bool wideIndices = false;  // 32 bits, else 16
   std::vector<SceneMesh::DrawRange> drawRanges;
 
+  std::optional<PlacedQuad> quad;
   std::optional<OverwriteProof> overwriteProof;
   std::optional<NoopProof> noopProof;
   bool drawsVideoPlanes = false;  // in this frame, with another program than the one that the proofs are about

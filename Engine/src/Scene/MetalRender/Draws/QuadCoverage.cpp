@@ -1,6 +1,7 @@
 #include "Scene/MetalRender/Draws/QuadCoverage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 namespace zadaradud::metal {
@@ -71,6 +72,20 @@ bool QuadCoversViewport(const MetalQuad& quad, const Matrix4f& transform, std::u
     }
   }
   return true;
+}
+
+// Clip space has an edge where a coordinate equals w, or its negative; what lies wholly behind one is clipped away.
+bool QuadMissesViewport(const MetalQuad& quad, const Matrix4f& transform) {
+  const Matrix4d matrix = transform.Cast<double>();
+  std::array<int, 4> beyond{};
+  for (const Vector3f& vertex : quad.positions) {
+    const Vector4d clip = matrix * Vector4d{vertex.x(), vertex.y(), vertex.z(), 1};
+    if (!linalg::AllFinite(clip)) return false;
+    const double edge = clip.w() + 1e-5 * std::abs(clip.w());
+    const bool outside[] = {clip.x() > edge, -clip.x() > edge, clip.y() > edge, -clip.y() > edge};
+    for (std::size_t i = 0; i < beyond.size(); ++i) beyond[i] += outside[i];
+  }
+  return std::ranges::find(beyond, 4) != beyond.end();
 }
 
 }  // namespace zadaradud::metal

@@ -17,4 +17,7 @@ struct MetalQuad {
 // nothing of the old picture can show. False when in doubt.
 bool QuadCoversViewport(const MetalQuad& quad, const Matrix4f& transform, std::uint32_t width, std::uint32_t height);
 
+// Whether the quad surely lies beyond one edge of the viewport, so that nothing of it can show.
+bool QuadMissesViewport(const MetalQuad& quad, const Matrix4f& transform);
+
 }  // namespace zadaradud::metal

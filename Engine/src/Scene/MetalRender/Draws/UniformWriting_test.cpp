@@ -32,13 +32,6 @@ struct Values : IShaderValueUpdater {
   void InitUniforms(SceneNode*, std::uint32_t, const WPUniformInfo&) override {}
   void SetRenderTargetBinding(SceneNode*, std::uint32_t, std::uint64_t, std::string_view) override {}
   std::uint32_t FrameVaryingUniforms(const SceneNode*, std::uint32_t, std::string_view) override { return 0; }
-  DrawTransformInputs TransformInputs(const SceneNode*, std::uint32_t, std::string_view,
-                                      const WPUniformInfo&) override {
-    return {};
-  }
-  std::uint64_t LightStateHash(const SceneNode*, std::uint32_t) override { return 0; }
-  std::uint64_t PointerStateHash(const SceneNode*, std::uint32_t, std::string_view) override { return 0; }
-  std::pair<std::uint64_t, bool> AudioStateHash(const SceneNode*, std::uint32_t) override { return {}; }
   void SetNodeShadowTargets(SceneNode*, std::uint32_t, std::span<const std::size_t>, bool) override {}
   void RegisterPuppetAttachments(WPPuppetLayer, std::vector<PuppetAttachment>) override {}
   void RefreshPuppetAttachments(const WPPuppetLayer&) override {}

@@ -6,7 +6,6 @@
 
 #include "Scene/MetalRender/Draws/PreparedPass.h"
 #include "Scene/MetalRender/Passes/ScenePassDescription.h"
-#include "Scene/RenderGraph/DemandReasons.h"
 
 namespace zadaradud::metal {
 
@@ -24,7 +23,6 @@ struct CompiledGraph {
   bool layersMove = false;  // they are sorted while the scene runs, so the order may change with any frame
 
   PerFrameSlot<gpu::Buffer> uniforms;  // all draws' blocks
-  std::uint32_t demandReasons = shader_input::kUnknown;
   std::uint32_t framesUntilSettled = 0;
 
   // The two long lists keep their room: megabytes that are fresh from the system cost more than filling them does.

@@ -61,27 +61,6 @@ std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& 
   return inputs;
 }
 
-std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& graph, const SceneTargets& targets) {
-  std::uint32_t inputs = 0;
-  bool draws = false, onlyClears = true;
-  for (std::size_t i = 0; i < graph.passes.size(); ++i) {
-    const ScenePassDescription& pass = graph.passes[i];
-    onlyClears = onlyClears && pass.kind == MetalPassKind::Clear;
-    if (pass.kind != MetalPassKind::Draw) continue;
-    draws = true;
-    inputs |= DrawDemandReasons(scene, pass, graph.prepared[i]);
-  }
-  if (!draws && !onlyClears) inputs |= shader_input::kUnknown;
-
-  // While layers change places, their composites are kept for that reason alone.
-  for (const auto& [name, target] : scene.renderTargets) {
-    if (!target.persistent || !targets.texture(name)) continue;
-    if (!graph.order.empty() && name.starts_with(kLayerCompositePrefix)) continue;
-    inputs |= shader_input::kPreviousFrame;
-  }
-  return inputs;
-}
-
 // Plays frames after one that changed everything, and notes for each target how many frames behind its picture is. What
 // a pass reads before it is drawn comes from the frame before.
 std::uint32_t CountFramesUntilSettled(const CompiledGraph& graph) {

@@ -2,16 +2,18 @@
 
 #include <cstdint>
 
-#include "Scene/MetalRender/Targets/SceneTargets.h"
+#include "Scene/MetalRender/Passes/CompiledGraph.h"
+#include "Scene/RenderGraph/DemandReasons.h"
+
+namespace zadaradud {
+class Scene;
+}
 
 namespace zadaradud::metal {
 
-// What the pictures of a compiled graph depend on that can change by itself, as bits of shader_input. Without any, the
-// scene can rest.
-std::uint32_t ComputeDemandReasons(const Scene& scene, const CompiledGraph& graph, const SceneTargets& targets);
+// What the picture of a draw depends on that can change by itself, as bits of shader_input.
+std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared);
 // How many more frames it takes until every pass shows a change, since some show what later ones drew. 10 at most.
 std::uint32_t CountFramesUntilSettled(const CompiledGraph& graph);
-// The same as the first for one draw.
-std::uint32_t DrawDemandReasons(const Scene& scene, const ScenePassDescription& pass, const PreparedPass& prepared);
 
 }  // namespace zadaradud::metal

@@ -87,18 +87,8 @@ bool PassEncoder::encodePass(const Frame& frame, std::size_t step, std::string& 
   const std::size_t i = graph_.passAt(step);
   const ScenePassDescription& pass = graph_.passes[i];
   const PassOutcome& outcome = shortcuts_.outcome(i);
-  if (!pass.enabled || !targets_.attachments(i).target) return true;
-  if (outcome.kept) {
-    ++frame.work.keptPasses;
-    return true;
-  }
+  if (!pass.enabled || !targets_.attachments(i).target || outcome.kept) return true;
   if (pass.kind == MetalPassKind::Copy) return encodeCopy(frame, i, error);
-
-  if (outcome.clears && !outcome.draws && shortcuts_.resultIsUnread(i)) {
-    shortcuts_.leaveOutClear(i);
-    ++frame.work.unreadClears;
-    return true;
-  }
   if (outcome.renders()) {
     if (!enterRenderPass(frame, i, error)) return false;
     open_.ran(step);
@@ -111,10 +101,6 @@ bool PassEncoder::encodePass(const Frame& frame, std::size_t step, std::string& 
 bool PassEncoder::encodeCopy(const Frame& frame, std::size_t i, std::string& error) {
   const ScenePassDescription& pass = graph_.passes[i];
   if (shortcuts_.copyIsElided(i) || !targets_.texture(pass.source)) return true;
-  if (shortcuts_.resultIsUnread(i)) {
-    ++frame.work.unreadCopies;
-    return true;
-  }
   switch (shortcuts_.trades().atCopy(i, frame.work)) {
     case TextureTrades::CopyIs::Traded:
       return true;
@@ -128,7 +114,6 @@ bool PassEncoder::encodeCopy(const Frame& frame, std::size_t i, std::string& err
   const gpu::Ref<gpu::Texture>& source = targets_.texture(pass.source);
   const gpu::Ref<gpu::Texture>& target = targets_.attachments(i).target;
   const gpu::TextureDesc &from = source->desc(), &to = target->desc();
-  shortcuts_.forgetHiddenStale(target);
   if (from.width == to.width && from.height == to.height && from.format == to.format) {
     if (!blit(frame, {source, target}, label(i), error)) return false;
   } else {
@@ -171,7 +156,6 @@ bool PassEncoder::enterRenderPass(const Frame& frame, std::size_t i, std::string
     return true;
   }
   close();
-  shortcuts_.forgetHiddenStale(bound.target);
   ++frame.work.renderPasses;
   const gpu::RenderPassDesc desc = describeRenderPass(frame, i, attachments);
   std::string label = this->label(i);

@@ -74,7 +74,7 @@ class PassEncoderTest : public ::testing::Test {
     const auto commands = gpu.queue->commandBuffer();
     error.clear();
     FrameWork work;
-    shortcuts.beginFrame(scene.scene, 0, work);
+    shortcuts.beginFrame(0, work);
     if (!passes.encode(*commands, scene.scene, 0, work, error)) return {};
     std::vector<std::pair<gpu::Load, std::uint32_t>> trace;
     for (const gpu::PassRecord& record : commands->trace()) trace.emplace_back(record.load, record.draws);
@@ -99,8 +99,7 @@ class PassEncoderTest : public ::testing::Test {
   SceneTextures textures{gpu, targets, videos};
   DrawPreparation draws{gpu, targets, textures};
   const RendererSwitches switches;
-  render::StaticSubgraphCache cache;
-  FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos, cache};  // none is planned
+  FrameShortcuts shortcuts{switches, gpu, graph, targets, textures, videos};  // none is planned
   Presentation presentation{gpu};
   PassEncoder passes{graph, targets, textures, shortcuts, presentation};
   std::string error;

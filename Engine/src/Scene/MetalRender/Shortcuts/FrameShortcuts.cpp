@@ -25,10 +25,9 @@ void FrameShortcuts::planTargets(Scene& scene) { planFrames(scene, switches_.tar
 
 void FrameShortcuts::planFrames(Scene& scene, bool shareTextures) {
   PassList list = listPasses(scene);
-  if (optimizing_) kept_.compile(scene, elided_.aliases, list);
+  kept_.compile(scene, elided_.aliases, list, optimizing_);
   if (shareTextures) shareTargetImages(list);
   if (optimizing_) trades_.adopt(planTrades(list));
-  if (switches_.hiddenLayerWork) hidden_ = HiddenWork(list, trades_.plan());
   targets_.bindPasses(scene, graph_);
   planned_ = true;
 }
@@ -72,9 +71,6 @@ void FrameShortcuts::release() {
   elided_ = {};
   kept_.release();
   trades_.release();
-  hidden_ = {};
-  leftOutClears_.clear();
-  leftOutNow_.clear();
 }
 
 bool FrameShortcuts::switchWasTurned() const { return !planned_ || optimizing_ != render::SceneOptimizationEnabled(); }
@@ -87,13 +83,13 @@ bool FrameShortcuts::applySceneOptimizationSetting(Scene& scene, std::string& er
 }
 
 void FrameShortcuts::followOrder() {
-  cache_.SetExecutionOrder(graph_.order);
+  kept_.followOrder();
   trades_.followOrder();
 }
 
 bool FrameShortcuts::settle(std::string& error) {
   const std::vector<TextureTrades::Copy> copies = trades_.unsettled();
-  if (copies.empty() && leftOutClears_.empty()) return true;
+  if (copies.empty()) return true;
   const auto commands = gpu_.queue->commandBuffer();
   if (!commands) {
     error = "a Metal command buffer could not be created";
@@ -104,14 +100,8 @@ bool FrameShortcuts::settle(std::string& error) {
     error = "an effect image could not be copied";
     return false;
   }
-  for (const auto& [texture, colour] : leftOutClears_) {
-    if (EncodeClear(*commands, texture, colour, "settle left-out clear")) continue;
-    error = "a render target could not be cleared";
-    return false;
-  }
   commands->commit();
   trades_.settled();
-  leftOutClears_.clear();
   return true;
 }
 
@@ -123,14 +113,13 @@ void FrameShortcuts::holdTargetsForRebuild() {
     if (!swap.writerThisFrame && !swap.settleNeeded) targets_.releaseHeld(swap.source);
 }
 
-void FrameShortcuts::beginFrame(Scene& scene, std::size_t frameSlot, FrameWork& work) {
+bool FrameShortcuts::beginFrame(std::size_t frameSlot, FrameWork& work) {
   const std::byte* const uniforms = graph_.uniforms[frameSlot]->contents();
   outcomes_.resize(graph_.passes.size());
   for (std::size_t i = 0; i < outcomes_.size(); ++i) outcomes_[i] = judge(i, uniforms, work);
-  kept_.planStaticSkips(scene, uniforms, outcomes_);
-  trades_.beginFrame(outcomes_);
-  leftOutNow_ = leftOutClears_;
-  for (const SceneTargets::Clear& clear : targets_.pendingClears) forgetHiddenStale(clear.texture);
+  const bool differs = kept_.planStaticSkips(uniforms, outcomes_, work);
+  if (differs) trades_.beginFrame(outcomes_);
+  return differs;
 }
 
 PassOutcome FrameShortcuts::judge(std::size_t i, const std::byte* uniforms, FrameWork& work) {
@@ -142,7 +131,9 @@ PassOutcome FrameShortcuts::judge(std::size_t i, const std::byte* uniforms, Fram
 
   const gpu::TextureDesc& target = bound.target->desc();
   const std::span block(uniforms + prepared.uniformOffset, prepared.uniformLength);
-  if (switches_.skipNoopDraws && prepared.noopProof && prepared.noopProof->holds(target, block)) {
+  const bool leavesNoTrace = (prepared.noopProof && prepared.noopProof->holds(target, block)) ||
+                             (prepared.quad && prepared.quad->misses(block));
+  if (switches_.skipNoopDraws && leavesNoTrace) {
     outcome.draws = false;
     ++work.noopDraws;
   } else if (switches_.overwriteLoadElision && prepared.overwriteProof && !outcome.clears) {
@@ -154,25 +145,11 @@ PassOutcome FrameShortcuts::judge(std::size_t i, const std::byte* uniforms, Fram
   return outcome;
 }
 
-void FrameShortcuts::keepFrame() {
-  trades_.keepFrame();
-  leftOutClears_.swap(leftOutNow_);
-}
+void FrameShortcuts::keepFrame() { trades_.keepFrame(); }
 
 void FrameShortcuts::undoFrame() {
   trades_.undoFrame();
-  cache_.InvalidateAll();
-}
-
-void FrameShortcuts::leaveOutClear(std::size_t pass) {
-  const SceneTargets::Texture& texture = targets_.attachments(pass).target;
-  const Vector4f& c = graph_.passes[pass].clearColor;
-  forgetHiddenStale(texture);
-  leftOutNow_.push_back({texture, {c[0], c[1], c[2], c[3]}});
-}
-
-void FrameShortcuts::forgetHiddenStale(const SceneTargets::Texture& texture) {
-  std::erase_if(leftOutNow_, [&](const SceneTargets::Clear& clear) { return clear.texture == texture; });
+  invalidate();
 }
 
 }  // namespace zadaradud::metal

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "Scene/MetalRender/Shortcuts/ElidedCopies.h"
-#include "Scene/MetalRender/Shortcuts/HiddenWork.h"
 #include "Scene/MetalRender/Shortcuts/KeptPictures.h"
 #include "Scene/MetalRender/Shortcuts/TextureTrades.h"
 
@@ -20,13 +19,12 @@ namespace zadaradud::metal {
 class FrameShortcuts {
  public:
   FrameShortcuts(const RendererSwitches& switches, const GpuContext& gpu, CompiledGraph& graph, SceneTargets& targets,
-                 const SceneTextures& textures, const MetalVideoTextures& videos, render::StaticSubgraphCache& cache)
+                 const SceneTextures& textures, const MetalVideoTextures& videos)
       : switches_(switches),
         gpu_(gpu),
         graph_(graph),
         targets_(targets),
-        cache_(cache),
-        samples_(switches, graph, textures, videos) {}
+        kept_(switches, graph, textures, videos) {}
 
   // With every compilation and resize: the first before the targets are allocated, the second once the draws are
   // prepared and before the targets get their first clear. It leaves the passes bound.
@@ -40,22 +38,23 @@ class FrameShortcuts {
   // Plans anew; targets keep their pictures. After a failure the switch counts as turned, and no frame can be drawn.
   bool applySceneOptimizationSetting(Scene& scene, std::string& error);
   void followOrder();
+  void invalidate() { kept_.invalidate(); }  // the next frame differs, for reasons that no pass can tell
   // Gives every target the picture that it would have without shortcuts, as far as a later frame could see it. The work
   // is committed at once, since the next frame may be dropped.
   bool settle(std::string& error);
   void holdTargetsForRebuild();
 
-  // A frame: beginFrame when its uniforms are written, and one of the other two however it ends.
-  void beginFrame(Scene& scene, std::size_t frameSlot, FrameWork& work);
+  // A frame: beginFrame when its uniforms are written, and one of the other two however it ends. False when the frame
+  // is the one that is there: then there is nothing to encode.
+  bool beginFrame(std::size_t frameSlot, FrameWork& work);
   void keepFrame();
   void undoFrame();
+
+  std::uint32_t demandReasons() const { return kept_.demandReasons(); }
 
   // While its passes are encoded.
   const PassOutcome& outcome(std::size_t pass) const { return outcomes_[pass]; }
   bool copyIsElided(std::size_t pass) const { return pass < elided_.passes.size() && elided_.passes[pass]; }
-  bool resultIsUnread(std::size_t pass) const { return hidden_.unread(pass, outcomes_); }
-  void leaveOutClear(std::size_t pass);
-  void forgetHiddenStale(const SceneTargets::Texture& texture);  // it gets a new picture
   TextureTrades& trades() { return trades_; }
   const RendererSwitches& switches() const { return switches_; }
 
@@ -70,19 +69,13 @@ class FrameShortcuts {
   const GpuContext& gpu_;
   CompiledGraph& graph_;
   SceneTargets& targets_;
-  render::StaticSubgraphCache& cache_;
 
   bool optimizing_ = false;
   bool planned_ = false;
   ElidedCopies elided_;
-  PassSamples samples_;
-  KeptPictures kept_{graph_, samples_, cache_};
+  KeptPictures kept_;
   TextureTrades trades_{graph_, targets_};
-  HiddenWork hidden_;
-
   std::vector<PassOutcome> outcomes_;
-  // Clears that nobody has missed so far: as the frames that were committed left them, and as this one does.
-  std::vector<SceneTargets::Clear> leftOutClears_, leftOutNow_;
 };
 
 }  // namespace zadaradud::metal

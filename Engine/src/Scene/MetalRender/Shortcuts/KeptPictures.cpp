@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Scene/MetalRender/Draws/BlendState.h"
+#include "Scene/MetalRender/Passes/GraphDemand.h"
 #include "Scene/RenderGraph/SceneOptimization.h"
 #include "Scene/RenderGraph/StaticHash.h"
 
@@ -32,30 +32,32 @@ std::uint64_t BytesOf(const gpu::TextureDesc& shape) {
 
 bool ShapesSceneDepth(const ScenePassDescription& pass) { return pass.writesSceneDepth && pass.depthWrite; }
 
-// A GPU may leave what a draw does not care for as it was, and most do: blending over that builds up as well.
-bool GoesOnWithOldPicture(const ScenePassDescription& pass) {
-  if (pass.kind != MetalPassKind::Draw || pass.loadAction == gpu::Load::Clear) return false;
-  return pass.loadAction == gpu::Load::Load ||
-         !BlendReplacesDestination(ToMetalBlendState(pass.blendMode, pass.alphaBlendRule));
+// One picture of colours that is not shown. What else belongs to a target may be needed longer than these.
+bool IsScratch(const PassList& list, const ScenePassDescription& pass) {
+  const TargetFacts* const facts = list.facts(pass.target);
+  return facts && pass.target != list.output && facts->plain() && !facts->multisampled && !facts->hasDepth;
 }
 
 }  // namespace
 
-void KeptPictures::compile(Scene& scene, const render::CopyAliases& aliases, PassList& list) {
+void KeptPictures::compile(const Scene& scene, const render::CopyAliases& aliases, PassList& list, bool keeps) {
   release();
-  samples_.prepare(scene);
-  cache_.Compile(describe(scene, aliases, list));
-  cache_.SetExecutionOrder(graph_.order);
-  staticSamples_.resize(graph_.passes.size());
+  keeps_ = keeps;
+  inputs_.assign(graph_.passes.size(), 0);
+  for (std::size_t i = 0; i < inputs_.size(); ++i)
+    if (graph_.passes[i].kind == MetalPassKind::Draw)
+      inputs_[i] = DrawDemandReasons(scene, graph_.passes[i], graph_.prepared[i]);
+  samples_.prepare(inputs_);
+  cache_.Compile(describe(aliases, list), list.output);
+  followOrder();
+  staticSamples_.assign(graph_.passes.size(), {});
   staticSkips_.resize(graph_.passes.size());
-  begun_.resize(cache_.targets().size());
-  pin(list);
+  if (keeps_) pin(list);
 }
 
-std::vector<render::StaticPassDesc> KeptPictures::describe(const Scene& scene, const render::CopyAliases& aliases,
+std::vector<render::StaticPassDesc> KeptPictures::describe(const render::CopyAliases& aliases,
                                                            const PassList& list) const {
   std::vector<render::StaticPassDesc> descs(graph_.passes.size());
-  StringSet written;
   std::uint32_t depthInputs = 0;
   for (std::size_t step = 0; step < descs.size(); ++step) {
     const std::size_t i = graph_.passAt(step);
@@ -66,12 +68,15 @@ std::vector<render::StaticPassDesc> KeptPictures::describe(const Scene& scene, c
       if (!name.empty()) desc.reads.emplace_back(render::ResolveCopyAliasKey(aliases, name));
     };
     desc.target = pass.target;
-    const bool first = pass.enabled && written.insert(pass.target).second;
+    // Layers that change places may look at any picture first.
+    desc.drawsWhole = !switches_.hiddenLayerWork || graph_.layersMove || !IsScratch(list, pass);
+    desc.begins = pass.enabled && !GoesOnWithOldPicture(pass);
+    if (!PassClears(graph_, i)) desc.layer = pass.layerNode;
     read(pass.source);
     if (pass.kind != MetalPassKind::Draw) continue;
     for (const std::string& name : pass.textures) read(name);
-    if (first && GoesOnWithOldPicture(pass)) read(pass.target);  // it builds up from frame to frame
-    desc.flags = samples_.unsampledInputs(scene, i);
+    // Sheets, sounds and clips mostly stay as they are from one frame to the next.
+    desc.flags = inputs_[i] & ~(shader_input::kSpriteSheet | shader_input::kAudioSpectrum);
     if (ShapesSceneDepth(pass)) depthInputs |= desc.flags;
   }
   for (std::size_t i = 0; i < descs.size(); ++i)
@@ -96,39 +101,56 @@ void KeptPictures::pin(PassList& list) {
 void KeptPictures::release() {
   render::AdjustSceneOptimizationPinnedBytes(-static_cast<std::int64_t>(std::exchange(pinnedBytes_, 0)));
   cache_.Reset();
+  demandReasons_ = shader_input::kUnknown;
+  mover_ = movedFrames_ = 0;
 }
 
-void KeptPictures::planStaticSkips(Scene& scene, const std::byte* uniforms, std::span<PassOutcome> outcomes) {
-  if (cache_.targets().empty()) return;
-  std::uint64_t kept = 0;
-  if (pinnedBytes_ != 0) {
-    samples_.beginFrame(uniforms);
-    takeSamples(scene, outcomes);
-    cache_.Plan(staticSamples_, staticSkips_);
-    for (std::size_t i = 0; i < outcomes.size(); ++i) kept += outcomes[i].kept = staticSkips_[i] != 0;
+bool KeptPictures::planStaticSkips(const std::byte* uniforms, std::span<PassOutcome> outcomes, FrameWork& work) {
+  if (staticSkips_.size() != outcomes.size()) return true;  // never compiled
+  samples_.beginFrame(uniforms);
+  takeSamples(outcomes);
+  const bool differs = cache_.Plan(staticSamples_, staticSkips_);
+  demandReasons_ = differs ? shader_input::kPreviousFrame : 0;
+  for (std::size_t i = 0; i < outcomes.size(); ++i) {
+    const bool unseen = staticSkips_[i] == render::StaticSubgraphCache::kUnseen;
+    const bool kept = keeps_ && staticSkips_[i] == render::StaticSubgraphCache::kKept;
+    if (outcomes[i].draws && !unseen) demandReasons_ |= inputs_[i];
+    outcomes[i].kept = unseen || kept;
+    work.unseenPasses += unseen;
+    work.keptPasses += kept;
   }
-  render::RecordSceneOptimizationFrame(outcomes.size() - kept, kept);
+  if (keeps_) render::RecordSceneOptimizationFrame(outcomes.size() - work.keptPasses, work.keptPasses);
+  return differs || !keeps_;
 }
 
-void KeptPictures::takeSamples(Scene& scene, std::span<const PassOutcome> outcomes) {
-  std::fill(begun_.begin(), begun_.end(), false);
+void KeptPictures::takeSamples(std::span<const PassOutcome> outcomes) {
+  if (outcomes.empty()) return;
+  // While something moves on and on, only what may have a texture of its own is worth a look. The first frame after that
+  // counts as another one.
+  constexpr std::uint32_t kMovesOn = 4;
+  const render::StaticPassSample before = std::exchange(moverSample_, samples_.frameSample(mover_, outcomes[mover_]));
+  movedFrames_ = moverSample_ != before ? movedFrames_ + 1 : 0;
+  const bool moves = movedFrames_ >= kMovesOn;
+  bool moverFound = movedFrames_ != 0;
   std::uint64_t sceneDepth = 0;
   for (std::size_t step = 0; step < outcomes.size(); ++step) {
     const std::size_t i = graph_.passAt(step);
     const ScenePassDescription& pass = graph_.passes[i];
     const std::int64_t target = cache_.passTarget(i);
     const bool cacheable = target != render::StaticSubgraphCache::kNoTarget && cache_.targets()[target].cacheable;
-    if (!cacheable && !ShapesSceneDepth(pass)) continue;
+    const bool worthALook = !moves || cacheable || ShapesSceneDepth(pass);
 
-    render::StaticPassSample& sample = staticSamples_[i] = samples_.frameSample(scene, i, outcomes[i]);
-    const auto add = [](std::uint64_t& hash, std::uint64_t more) { hash = render::StaticHashMix(hash, more); };
-    if (ShapesSceneDepth(pass)) add(sceneDepth, sample.hash);
-    if (pass.readsVolumetricsDepth) add(sample.hash, sceneDepth);
-
-    // While the pass that should begin a target is hidden, the next one draws over the last frame's picture.
-    if (!cacheable || begun_[target] || (!outcomes[i].renders() && pass.kind != MetalPassKind::Copy)) continue;
-    begun_[target] = true;
-    if (GoesOnWithOldPicture(pass) && !outcomes[i].overwrites) add(sample.hash, samples_.sampleFrame());
+    const render::StaticPassSample own =
+        worthALook ? samples_.frameSample(i, outcomes[i]) : samples_.otherSample(i, outcomes[i]);
+    render::StaticPassSample sample = own;
+    if (ShapesSceneDepth(pass)) sceneDepth = render::StaticHashMix(sceneDepth, own.hash);
+    if (pass.readsVolumetricsDepth) sample.hash = render::StaticHashMix(own.hash, sceneDepth);
+    if (!moverFound && sample != staticSamples_[i]) {
+      moverFound = true;
+      mover_ = i;
+      moverSample_ = own;
+    }
+    staticSamples_[i] = sample;
   }
 }
 

@@ -4,7 +4,7 @@ namespace zadaradud::metal {
 
 // What a pass comes to in one frame. Known for all passes before the first one is encoded.
 struct PassOutcome {
-  bool kept = false;        // its target holds the picture of an earlier frame: it does nothing, whatever follows here
+  bool kept = false;        // what it would draw is there, or of no use: it does nothing, whatever follows here
   bool clears = false;      // begins with a clear
   bool draws = false;       // has something to show
   bool overwrites = false;  // and that covers every pixel of the target

@@ -2,26 +2,31 @@
 
 #include <algorithm>
 
-#include "Scene/MetalRender/Passes/GraphDemand.h"
+#include "Scene/MetalRender/Draws/BlendState.h"
 #include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
+#include "Scene/RenderGraph/DemandReasons.h"
 #include "Scene/RenderGraph/StaticHash.h"
-#include "Scene/Scene.h"
-#include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud::metal {
 namespace {
 
-template <class Visit>
-void ForEachReadUniform(const MetalShaderReflection& reflection, Visit visit) {
-  if (reflection.uniformBlocks.empty()) return;
-  const MetalUniformBlock& block = reflection.uniformBlocks.front();
-  for (const auto& [name, member] : block.members) {
-    if (reflection.readsMember(name) && std::uint64_t{member.offset} + member.size <= block.size) visit(member);
-  }
+using render::PassEffect;
+
+PassEffect EffectOf(const ScenePassDescription& pass, const PassOutcome& outcome) {
+  if (pass.kind == MetalPassKind::Copy) return pass.enabled ? PassEffect::Replaces : PassEffect::None;
+  if (!outcome.renders()) return pass.enabled && pass.generateMipmaps ? PassEffect::DrawsOver : PassEffect::None;
+  if (outcome.replacesTarget()) return PassEffect::Replaces;
+  return GoesOnWithOldPicture(pass) ? PassEffect::DrawsOver : PassEffect::Begins;
 }
 
 }  // namespace
+
+bool GoesOnWithOldPicture(const ScenePassDescription& pass) {
+  if (pass.kind != MetalPassKind::Draw || pass.loadAction == gpu::Load::Clear) return false;
+  return pass.loadAction == gpu::Load::Load ||
+         !BlendReplacesDestination(ToMetalBlendState(pass.blendMode, pass.alphaBlendRule));
+}
 
 class PassSamples::Hash {
  public:
@@ -30,129 +35,76 @@ class PassSamples::Hash {
     ((value = render::StaticHashMix(value, static_cast<std::uint64_t>(numbers))), ...);
   }
   void addBytes(const void* bytes, std::size_t size) { value = render::StaticHashBytes(value, bytes, size); }
-  // Of vectors and matrices, which have no gaps.
-  template <class Numbers>
-  void addAll(const Numbers& numbers) {
-    addBytes(&numbers, sizeof numbers);
-  }
 
   std::uint64_t value = 0xcbf29ce484222325;
 };
 
-void PassSamples::prepare(Scene& scene) {
-  IShaderValueUpdater* const updater = scene.shaderValueUpdater.get();
+const std::vector<PassSamples::Bytes>& PassSamples::readUniforms(const MetalShaderReflection& reflection) {
+  const auto [entry, isNew] = readUniforms_.try_emplace(&reflection);
+  std::vector<Bytes>& read = entry->second;
+  if (!isNew || reflection.uniformBlocks.empty()) return read;
+  const MetalUniformBlock& block = reflection.uniformBlocks.front();
+  for (const auto& [name, member] : block.members)
+    if (reflection.readsMember(name) && std::uint64_t{member.offset} + member.size <= block.size)
+      read.push_back({member.offset, member.size});
+  std::ranges::sort(read, {}, &Bytes::offset);
+  return read;
+}
+
+void PassSamples::prepare(std::span<const std::uint32_t> demands) {
   inputs_.assign(graph_.passes.size(), {});
   readUniforms_.clear();
   for (std::size_t i = 0; i < graph_.passes.size(); ++i) {
     const ScenePassDescription& pass = graph_.passes[i];
     if (pass.kind != MetalPassKind::Draw) continue;
-    const MetalShaderReflection& reflection = *graph_.prepared[i].reflection;
-    DrawInputs& inputs = inputs_[i];
-    const auto [entry, isNew] = readUniforms_.try_emplace(&reflection);
-    ReadUniforms& read = entry->second;
-    if (isNew) {
-      ForEachReadUniform(reflection, [&](auto& member) { read.members.push_back(member); });
-      read.builtIn = UniformInfoOf([&](std::string_view name) { return reflection.readsMember(name); });
-    }
-    inputs.uniforms = read.members;
-    if (!updater) continue;
-    inputs.followsSound =
-        switches_.audioReuse && (DrawDemandReasons(scene, pass, graph_.prepared[i]) & shader_input::kAudioSpectrum);
-    if (switches_.layerLocalSignatures && !pass.reflectionCamera) {
-      inputs.transforms = updater->TransformInputs(pass.node, pass.materialIndex, pass.camera, read.builtIn);
-    }
+    Inputs& inputs = inputs_[i];
+    inputs.uniforms = &readUniforms(*graph_.prepared[i].reflection);
+    for (const auto* names : {&pass.textures, &pass.coverImages})
+      for (const std::string& name : *names)
+        if (textures_.mayBecomeAnother(name)) inputs.pictures.push_back(name);
+    const auto isVideo = [&](const std::string& name) { return videos_.owns(name); };
+    inputs.drawnAnew = (!switches_.videoReuse && std::ranges::any_of(inputs.pictures, isVideo)) ||
+                       (!switches_.audioReuse && (demands[i] & shader_input::kAudioSpectrum));
   }
-}
-
-std::uint32_t PassSamples::unsampledInputs(const Scene& scene, std::size_t i) const {
-  const ScenePassDescription& pass = graph_.passes[i];
-  std::uint32_t inputs = DrawDemandReasons(scene, pass, graph_.prepared[i]) & ~shader_input::kSpriteSheet;
-  if (inputs_[i].followsSound) inputs &= ~shader_input::kAudioSpectrum;
-  const auto isVideo = [&](const std::string& name) { return videos_.owns(name); };
-  if (!switches_.videoReuse && std::ranges::any_of(pass.textures, isVideo)) inputs |= shader_input::kVideo;
-  return inputs;
 }
 
 void PassSamples::beginFrame(const std::byte* uniforms) {
   uniforms_ = uniforms;
-  ++sampleFrame_;
-  cameraHashes_.clear();
+  ++frame_;
 }
 
-render::StaticPassSample PassSamples::frameSample(Scene& scene, std::size_t i, const PassOutcome& outcome) {
+render::StaticPassSample PassSamples::otherSample(std::size_t pass, const PassOutcome& outcome) {
+  return {render::StaticHashMix(frame_, ~std::uint64_t{pass}), EffectOf(graph_.passes[pass], outcome)};
+}
+
+render::StaticPassSample PassSamples::frameSample(std::size_t i, const PassOutcome& outcome) {
   const ScenePassDescription& pass = graph_.passes[i];
+  if (inputs_[i].drawnAnew) return otherSample(i, outcome);
   Hash hash;
-  hash.add(pass.enabled, graph_.stepOf(i), pass.loadAction, pass.sampleCount, pass.generateMipmaps, pass.targetWidth,
-           pass.targetHeight);
-  if (outcome.clears) hash.addAll(pass.clearColor);
+  hash.add(outcome.clears, outcome.draws, pass.sampleCount, pass.generateMipmaps, pass.targetWidth, pass.targetHeight);
+  if (outcome.clears) hash.addBytes(&pass.clearColor, sizeof pass.clearColor);
   // What is hidden may move as it likes.
   if (outcome.draws) {
-    addPlace(hash, scene, i);
-    addValues(hash, scene, i);
+    hash.add(pass.node->mesh ? pass.node->mesh->Revision() : 0);
+    addUniforms(hash, i);
     addPictures(hash, i);
   }
-  return {hash.value, outcome.draws};
+  return {hash.value, EffectOf(pass, outcome)};
 }
 
-void PassSamples::addPlace(Hash& hash, const Scene& scene, std::size_t i) {
-  const ScenePassDescription& pass = graph_.passes[i];
-  const DrawTransformInputs transforms =
-      graph_.prepared[i].drawsVideoPlanes ? DrawTransformInputs{} : inputs_[i].transforms;
-  if (transforms.nodeTransform) {
-    hash.addAll(pass.node->WorldTrans());
-    hash.addAll(pass.node->RenderTrans());
-  }
-  if (const SceneNode* const layer = transforms.layerNode; layer && layer != pass.node) {
-    hash.addAll(layer->WorldTrans());
-    hash.addAll(layer->drawOffset);
-  }
-  addCamera(hash, scene.FindCamera(pass.camera.empty() ? pass.node->camera : pass.camera));
-  if (transforms.layerTransform) addCamera(hash, scene.mainCamera);
-}
-
-void PassSamples::addCamera(Hash& hash, const SceneCamera* camera) {
-  if (!camera) return;
-  auto known = std::ranges::find(cameraHashes_, camera, &std::pair<const SceneCamera*, std::uint64_t>::first);
-  if (known == cameraHashes_.end()) {
-    Hash view;
-    view.addAll(camera->GetViewProjectionMatrix());
-    known = cameraHashes_.insert(known, {camera, view.value});
-  }
-  hash.add(known->second);
-}
-
-void PassSamples::addValues(Hash& hash, Scene& scene, std::size_t i) const {
-  const ScenePassDescription& pass = graph_.passes[i];
-  hash.add(pass.node->mesh ? pass.node->mesh->Revision() : 0);
-  if (const PreparedPass& prepared = graph_.prepared[i]; prepared.drawsVideoPlanes) {
-    const VideoPlaneDraw& draw = *prepared.videoPlane;
-    ForEachReadUniform(draw.reflection,
-                       [&](auto& member) { hash.addBytes(draw.uniforms + member.offset, member.size); });
-  } else {
-    const std::byte* const block = uniforms_ + prepared.uniformOffset;
-    for (const MetalUniformMember& member : inputs_[i].uniforms) hash.addBytes(block + member.offset, member.size);
-  }
-
-  IShaderValueUpdater* const updater = scene.shaderValueUpdater.get();
-  if (!updater) return;
-  hash.add(updater->LightStateHash(pass.node, pass.materialIndex));
-  if (!inputs_[i].followsSound) return;
-  const auto [sound, known] = updater->AudioStateHash(pass.node, pass.materialIndex);
-  hash.add(known, known ? sound : sampleFrame_);
-}
-
-// Images that are published while the scene runs are not here: no draw of one is ever kept.
-void PassSamples::addPictures(Hash& hash, std::size_t i) const {
-  const ScenePassDescription& pass = graph_.passes[i];
+void PassSamples::addUniforms(Hash& hash, std::size_t i) {
   const PreparedPass& prepared = graph_.prepared[i];
-  if (pass.lightCookieSlots != 0) {
-    const BoundTexture& cookie = textures_.lightCookie();
-    hash.add(cookie.texture ? cookie.texture->id() : 0, cookie.sampler ? cookie.sampler->id() : 0);
-  }
-  if (!videos_.empty()) {
-    for (const std::string& name : pass.textures)
-      if (videos_.owns(name)) hash.add(videos_.importSerial(name), prepared.drawsVideoPlanes);
-  }
+  const VideoPlaneDraw* const planes = prepared.drawsVideoPlanes ? prepared.videoPlane.get() : nullptr;
+  const std::byte* const block = planes ? planes->uniforms : uniforms_ + prepared.uniformOffset;
+  for (const Bytes& bytes : planes ? readUniforms(planes->reflection) : *inputs_[i].uniforms)
+    hash.addBytes(block + bytes.offset, bytes.size);
+}
+
+void PassSamples::addPictures(Hash& hash, std::size_t i) const {
+  const PreparedPass& prepared = graph_.prepared[i];
+  hash.add(prepared.drawsVideoPlanes);
+  for (const std::string& name : inputs_[i].pictures) hash.add(textures_.revisionOf(name));
+  if (graph_.passes[i].lightCookieSlots != 0) hash.add(textures_.lightCookieRevision());
   // Which part of a sheet's picture shows is told by the uniforms.
   for (const auto& [slot, animation] : prepared.spriteAnimations) hash.add(slot, ShownPicture(animation));
 }

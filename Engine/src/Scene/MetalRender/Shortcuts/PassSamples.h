@@ -3,57 +3,53 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
-#include "Scene/IShaderValueUpdater.h"
 #include "Scene/MetalRender/RendererSwitches.h"
 #include "Scene/MetalRender/Shortcuts/PassOutcome.h"
 #include "Scene/MetalRender/Textures/SceneTextures.h"
 #include "Scene/RenderGraph/StaticSubgraphCache.h"
-#include "Scene/WPUniformInfo.h"
-
-namespace zadaradud {
-class SceneCamera;
-}
 
 namespace zadaradud::metal {
 
+// Whether the draw may show something of what its target held before it began. A GPU may leave what a draw does not
+// care for as it was, and most do: blending over that builds up as well.
+bool GoesOnWithOldPicture(const ScenePassDescription& pass);
+
 // Sums up in one number all that a pass's picture depends on in this frame, apart from the targets that it reads.
-// What a sample misses freezes on the screen. So beside what the scene tells of its own changes, a sample holds the
-// very bytes of the uniforms that the shader reads, whoever set them. On the render thread.
+// What a sample misses freezes on the screen. So it asks nobody whether something has changed: it holds the very bytes
+// of the uniforms that the shader reads, whoever set them, and the revisions of meshes and pictures as they were
+// uploaded. On the render thread.
 class PassSamples {
  public:
   PassSamples(const RendererSwitches& switches, const CompiledGraph& graph, const SceneTextures& textures,
               const MetalVideoTextures& videos)
       : switches_(switches), graph_(graph), textures_(textures), videos_(videos) {}
 
-  // With every compilation, once the draws are prepared.
-  void prepare(Scene& scene);
-  // Why the draw's picture changes in ways that no sample shows, as bits of shader_input; 0 when it does not.
-  std::uint32_t unsampledInputs(const Scene& scene, std::size_t pass) const;
+  // With every compilation, once the draws are prepared. `inputs` are the shader_input bits of each pass.
+  void prepare(std::span<const std::uint32_t> inputs);
 
-  // `uniforms` are those of the whole frame. Allocates nothing once the cameras were met.
+  // `uniforms` are those of the whole frame. Allocates nothing once the programs were met.
   void beginFrame(const std::byte* uniforms);
-  render::StaticPassSample frameSample(Scene& scene, std::size_t pass, const PassOutcome& outcome);
-  std::uint64_t sampleFrame() const { return sampleFrame_; }  // another one in every frame
+  render::StaticPassSample frameSample(std::size_t pass, const PassOutcome& outcome);
+  // Of a pass that is known to have changed, or might have: equal to none before.
+  render::StaticPassSample otherSample(std::size_t pass, const PassOutcome& outcome);
 
  private:
   class Hash;
-  struct DrawInputs {
-    DrawTransformInputs transforms;
-    bool followsSound = false;
-    std::span<const MetalUniformMember> uniforms;  // that the shader reads
+  struct Bytes {
+    std::uint32_t offset = 0, size = 0;
   };
-  struct ReadUniforms {
-    std::vector<MetalUniformMember> members;
-    WPUniformInfo builtIn;
+  struct Inputs {
+    const std::vector<Bytes>* uniforms = nullptr;  // that the shader reads
+    std::vector<std::string> pictures;             // that may become others while the scene runs
+    bool drawnAnew = false;                        // in every frame, because a switch says so
   };
 
-  void addPlace(Hash& hash, const Scene& scene, std::size_t pass);
-  void addCamera(Hash& hash, const SceneCamera* camera);
-  void addValues(Hash& hash, Scene& scene, std::size_t pass) const;
+  const std::vector<Bytes>& readUniforms(const MetalShaderReflection& reflection);
+  void addUniforms(Hash& hash, std::size_t pass);
   void addPictures(Hash& hash, std::size_t pass) const;
 
   const RendererSwitches& switches_;
@@ -61,11 +57,10 @@ class PassSamples {
   const SceneTextures& textures_;
   const MetalVideoTextures& videos_;
 
-  std::vector<DrawInputs> inputs_;  // by pass
-  std::unordered_map<const MetalShaderReflection*, ReadUniforms> readUniforms_;
+  std::vector<Inputs> inputs_;  // by pass
+  std::unordered_map<const MetalShaderReflection*, std::vector<Bytes>> readUniforms_;
   const std::byte* uniforms_ = nullptr;
-  std::uint64_t sampleFrame_ = 0;
-  std::vector<std::pair<const SceneCamera*, std::uint64_t>> cameraHashes_;  // of this frame
+  std::uint64_t frame_ = 0;
 };
 
 }  // namespace zadaradud::metal

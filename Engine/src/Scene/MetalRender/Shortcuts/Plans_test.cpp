@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "Scene/MetalRender/Shortcuts/HiddenWork.h"
 #include "Scene/MetalRender/Shortcuts/TargetSharing.h"
+#include "Scene/MetalRender/Shortcuts/TradePlan.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud::metal {
@@ -138,20 +138,6 @@ TEST(TradePlan, KnowsWhenAnotherOrderForbidsAnExchange) {
   RefreshTradeOrder(passes.graph, plan);
   EXPECT_EQ(plan.swaps[0].nextWriter, std::nullopt);
   EXPECT_EQ(plan.swaps[0].lastRead, 3u);
-}
-
-TEST(HiddenWork, IsWhatNoDrawOfThisFrameReads) {
-  const Passes passes("O= A= D<O O+AD");
-  const HiddenWork hidden(passes.list, passes.plan());
-  std::vector<PassOutcome> outcomes(4);
-  const auto unread = [&] {
-    return std::vector{hidden.unread(0, outcomes), hidden.unread(1, outcomes), hidden.unread(2, outcomes)};
-  };
-  EXPECT_THAT(unread(), ElementsAre(false, true, true));
-  outcomes[3].draws = true;
-  EXPECT_THAT(unread(), ElementsAre(false, false, false));
-  outcomes[3].kept = true;
-  EXPECT_THAT(unread(), ElementsAre(false, true, true));
 }
 
 }  // namespace

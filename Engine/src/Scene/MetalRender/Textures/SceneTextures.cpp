@@ -4,6 +4,7 @@
 
 #include "Scene/IImageParser.h"
 #include "Scene/MetalRender/Textures/SharedImageCache.h"
+#include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
 
@@ -79,6 +80,17 @@ SceneTextures::Sampler SceneTextures::doWithout(std::string_view name) {
 std::size_t SceneTextures::pictureCount(std::string_view name) const {
   const PictureFile* const file = Find(files_, name);
   return file ? file->pictures.size() : 0;
+}
+
+std::uint64_t SceneTextures::revisionOf(std::string_view name) const {
+  if (videos_.owns(name)) return videos_.importSerial(name);
+  const RuntimeImage* const image = Find(runtimeImages_, name);
+  return image ? render::StaticHashMix(image->revision, image->shown) : 0;
+}
+
+std::uint64_t SceneTextures::lightCookieRevision() const {
+  const std::uint64_t texture = cookie_.texture ? cookie_.texture->id() : 0;
+  return render::StaticHashMix(texture, revisionOf(cookieName_));
 }
 
 void SceneTextures::readPicturesAhead(Scene& scene, std::span<const ScenePassDescription> passes) {
@@ -226,6 +238,7 @@ void SceneTextures::refreshLightCookie(Scene& scene) {
 
   TextureSample sample;
   cookie_.texture = nullptr;
+  cookieName_ = light ? light->cookie : "";
   if (light && !light->cookie.empty()) {
     cookie_.texture = resolve(scene, light->cookie);
     sample = SampleOf(scene, light->cookie);

@@ -40,6 +40,10 @@ class SceneTextures {
   bool mayComeLater(std::string_view name) const { return videos_.owns(name); }
   Sampler doWithout(std::string_view name);               // a picture that cannot be had; no frame looks for it again
   std::size_t pictureCount(std::string_view name) const;  // of a picture file that was resolved
+  // A clip, or an image that is published while the scene runs: its revision tells the pictures apart that were
+  // uploaded, however many were published.
+  bool mayBecomeAnother(std::string_view name) const { return videos_.owns(name) || runtimeImages_.contains(name); }
+  std::uint64_t revisionOf(std::string_view name) const;
   Texture emptyDepth();  // for a shader that compares with a texture that holds no depth: nothing is in shadow
 
   Sampler samplerFor(const TextureSample& sample);
@@ -60,6 +64,7 @@ class SceneTextures {
   bool lightCookiesPrepared() const { return cookiesPrepared_; }
   void refreshLightCookie(Scene& scene);
   const BoundTexture& lightCookie() const { return cookie_; }
+  std::uint64_t lightCookieRevision() const;
 
   // Lets go of all that belongs to the compiled graph, but for its pictures: most graphs show those of the one before,
   // and need not upload them again. Call releaseHeld() once the next graph is compiled.
@@ -99,6 +104,7 @@ class SceneTextures {
   bool cookiesPrepared_ = false;
   bool cookieResolved_ = false;
   const SceneLight* cookieLight_ = nullptr;  // only compared
+  std::string cookieName_;
   BoundTexture cookie_;
   Texture transparentPixel_, emptyDepth_;
 };

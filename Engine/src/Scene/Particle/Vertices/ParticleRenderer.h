@@ -24,9 +24,9 @@ class ParticleRenderer {
   void Invalidate() { meshCurrent_ = false; }
   // Does nothing while the mesh is current or the node is hidden. What finds no room is not drawn, and logged once.
   void Generate(ParticleInstances instances, float trailFraction);
+  bool Hidden() const;
 
  private:
-  bool Hidden() const;
   // The shader's, of a rope; null where the material has none.
   ShaderValue* Constant(const char* name) const;
   void TellShader();
