@@ -15,7 +15,13 @@
  * that fails changes nothing. Setters of a running wallpaper return once their message is on its way; before `init` and
  * after `shutdown` they fail with "the scene host is not initialised".
  *
- * Threads. The calls for one wallpaper come from one thread at a time. Several wallpapers may live side by side.
+ * Threads. The calls for one wallpaper come from one thread at a time. Several wallpapers may live side by side. What a
+ * wallpaper does to its layer beside drawing, and its posters, wait in a queue until the program's main thread runs it:
+ * call `dispatch::mainQueue().pump()` (Platform/Dispatch/MainQueue.h) there again and again.
+ *
+ * A wallpaper's scripts run between its frames. `delete`, `shutdown` and the two functions that exchange a surface wait
+ * for the script that runs; one that cannot be interrupted may take three minutes. A program that must not stand still
+ * calls them from a thread of its own.
  *
  * Texts are UTF-8 and end with a NUL. What is passed in is copied and stays the caller's. */
 #ifndef ZORVANE_H
@@ -104,7 +110,8 @@ int tev_scene_zadaradud_set_quality(tev_scene_zadaradud* scene, const tev_scene_
 /* What the scene on show was built with. Returns 1 while there is none and -1 for a null; leaves no error text. */
 int tev_scene_zadaradud_quality_in_force(const tev_scene_zadaradud* scene, tev_scene_quality* out);
 
-/* Where scripts keep what they store; nowhere without a folder. The key has letters, digits, '-', '_' and '.'. */
+/* Where scripts keep what they store; nowhere without a folder. The key has letters, digits, '-', '_' and '.'. It counts
+ * from the next load on, so it comes before `apply_config`. */
 int tev_scene_zadaradud_set_storage(tev_scene_zadaradud* scene, const char* folder, const char* screen_key,
                                     bool read_only);
 

@@ -127,6 +127,7 @@ void MainHandler::onMessageReceived(const std::shared_ptr<Message>& received) {
       std::shared_ptr<std::uint64_t> epoch;
       message.findObject("epoch", &epoch);
       if (epoch ? *epoch > loadedEpoch_ : choicesWait_) loadScene();
+      if (!choicesWait_ && previewAfterLoad_) sendPreview(*std::exchange(previewAfterLoad_, std::nullopt));
       break;
     }
     case MainCommand::ApplyConfig: {

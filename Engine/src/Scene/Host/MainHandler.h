@@ -14,6 +14,7 @@
 #include "Audio/SoundManager.h"
 #include "Looper/Handler.h"
 #include "Looper/Looper.h"
+#include "Project/RuntimeScalarValue.h"
 #include "Scene/Host/HostCallbacks.h"
 #include "Scene/Host/RenderInitInfo.h"
 #include "Scene/Host/SceneHostRecords.h"
@@ -71,6 +72,7 @@ class MainHandler final : public looper::Handler {
   void setQuality(const SceneQuality& quality);
   void setSavedChoices(std::string choices);
   void previewProjectProperties(const std::string& json);
+  void sendPreview(PropertyMap choices);
 
   std::atomic<bool> initialised_ = false;
   std::mutex stateMutex_;  // guards the next two; never held while posting or waiting
@@ -84,6 +86,7 @@ class MainHandler final : public looper::Handler {
   SceneLoadSettings settings_;
   std::uint64_t loadedEpoch_ = 0;  // the surface that the last load was for
   bool choicesWait_ = false;       // a command to load the scene with them is on its way
+  std::optional<PropertyMap> previewAfterLoad_;  // it came meanwhile
   bool forceShaderRefresh_ = false;
   bool audioResponseEnabled_ = false;
   bool mediaIntegrationEnabled_ = false;

@@ -86,24 +86,34 @@ bool PosterMailbox::wanted() {
 
 void PosterMailbox::ready(std::span<const std::byte> pixels, std::uint32_t width, std::uint32_t height, bool bgra) {
   if (layer_.expired()) return;
-  Attempt attempt;
   {
     const std::lock_guard lock(mutex_);
     std::erase_if(attempts_, [this](const Attempt& old) { return old.request <= answered_; });
     if (attempts_.empty()) return;
-    attempt = std::move(attempts_.front());
+    Attempt attempt = std::move(attempts_.front());
     attempts_.pop_front();
     answered_ = std::max(answered_, attempt.request);
+    if (dispatch::asUtf8(attempt.context) != attempt.context) attempt.context.clear();
+    answers_.push_back({{"pixels", std::vector<std::byte>(pixels.begin(), pixels.end())},
+                        {"width", static_cast<double>(width)},
+                        {"height", static_cast<double>(height)},
+                        {"bgra", bgra ? 1.0 : 0.0},
+                        {"context", std::move(attempt.context)}});
   }
-  if (dispatch::asUtf8(attempt.context) != attempt.context) attempt.context.clear();
-  dispatch::NotificationInfo info{{"pixels", std::vector<std::byte>(pixels.begin(), pixels.end())},
-                                  {"width", static_cast<double>(width)},
-                                  {"height", static_cast<double>(height)},
-                                  {"bgra", bgra ? 1.0 : 0.0},
-                                  {"context", std::move(attempt.context)}};
-  dispatch::mainQueue().post([weak = layer_, info = std::move(info)] {
-    if (const auto layer = weak.lock()) dispatch::notificationCentre().post(kDesktopPosterReady, layer.get(), info);
+  dispatch::mainQueue().post([weak = weak_from_this()] {
+    if (const auto self = weak.lock()) self->handOn();
   });
+}
+
+void PosterMailbox::handOn() {
+  std::vector<dispatch::NotificationInfo> answers;
+  {
+    const std::lock_guard lock(mutex_);
+    answers.swap(answers_);
+  }
+  const auto layer = layer_.lock();
+  for (const dispatch::NotificationInfo& answer : answers)
+    if (layer) dispatch::notificationCentre().post(kDesktopPosterReady, layer.get(), answer);
 }
 
 void PosterMailbox::setTrigger(std::function<void()> trigger) {

@@ -13,6 +13,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Platform/Dispatch/NotificationCentre.h"
 #include "Platform/Dispatch/SerialQueue.h"
@@ -23,8 +24,9 @@ namespace zadaradud {
 inline constexpr std::string_view kRequestDesktopPoster = "Zorvane.requestDesktopPoster";
 inline constexpr std::string_view kDesktopPosterReady = "Zorvane.desktopPosterReady";
 
-// Counts the requests for one surface, and hands the pictures on that the renderer captures for them. Requests come on
-// any thread; the renderer asks on its render thread and delivers on the GPU's.
+// Counts the requests for one surface, and keeps the pictures that the renderer captures for them until the main thread
+// hands them on: it may never do so, and then they go with the surface. Requests come on any thread; the renderer asks
+// on its render thread and delivers on the GPU's.
 class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
  public:
   using Clock = std::chrono::steady_clock;
@@ -52,6 +54,7 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
 
   void request(const dispatch::Notification& notification);
   void pullTrigger();
+  void handOn();  // main thread
   Clock::duration untilNextAttempt() const;  // under the mutex
 
   const std::function<Clock::time_point()> clock_;
@@ -63,6 +66,7 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
   std::uint64_t answered_ = 0;
   std::string context_;
   std::deque<Attempt> attempts_;
+  std::vector<dispatch::NotificationInfo> answers_;
 
   std::mutex triggerMutex_;
   std::function<void()> trigger_;

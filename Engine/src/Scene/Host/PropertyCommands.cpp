@@ -164,7 +164,17 @@ void MainHandler::previewProjectProperties(const std::string& json) {
     ZLOG_ERROR("property preview ignored: %s", error.c_str());
     return;
   }
-  // While one preview waits for the render thread, a newer one takes its place.
+  // The scene that is shown now would take it to its grave.
+  if (choicesWait_) {
+    previewAfterLoad_ = std::move(choices);
+  } else {
+    previewAfterLoad_.reset();
+    sendPreview(std::move(choices));
+  }
+}
+
+// While one preview waits for the render thread, a newer one takes its place.
+void MainHandler::sendPreview(PropertyMap choices) {
   if (render_->previewProperties(std::move(choices))) PostCommand(render_, RenderCommand::ApplyProjectProperties);
 }
 

@@ -160,6 +160,7 @@ bool RenderHandler::previewProperties(PropertyMap choices) {
 
 bool RenderHandler::handOver(std::shared_ptr<Scene> scene, std::string cachePath) {
   const std::lock_guard lock(waitingMutex_);
+  waitingPreview_.reset();  // it was for the scene before
   waitingScene_.swap(scene);
   waitingCachePath_ = std::move(cachePath);
   return !scene;

@@ -115,6 +115,7 @@ void RenderHandler::applyPropertyPreview() {
   std::optional<PropertyMap> choices;
   {
     const std::lock_guard lock(waitingMutex_);
+    if (waitingScene_) return;  // the preview is for that one, and has another command behind its own
     choices.swap(waitingPreview_);
   }
   if (!choices || !scene_ || !scene_->runtime) return;

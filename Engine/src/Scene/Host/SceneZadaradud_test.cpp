@@ -137,6 +137,25 @@ TEST(SceneZadaradud, OfManyChoicesTheNewestIsLoadedNext) {
   EXPECT_LT(Count(log.Take(), "loading scene"), kSteps / 2);
 }
 
+TEST(SceneZadaradud, APreviewWaitsForTheChoicesThatWereSavedBefore) {
+  const PlainWallpaper wallpaper;
+  wallpaper.write("project.json", R"({"type": "scene", "file": "scene.json", "general": {"properties": {
+    "paint": {"type": "color", "value": "1 0 0"}}}})");
+  wallpaper.writeObjects(R"({"id": 1, "size": "64 36", "image": "models/util/solidlayer.json", "origin": "32 18 0",
+    "color": {"value": "1 0 0", "user": "paint"}})");
+  TestHost test;
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
+  for (int round = 1; round <= 10; ++round) {
+    const std::string saved = "0 " + std::to_string(round / 20.0) + " 0";
+    test.host.setPropertyString("project_property_override_json", R"({"paint": ")" + saved + "\"}");
+    if (round % 2 == 0) std::this_thread::sleep_for(std::chrono::milliseconds(3 * round));
+    test.host.setPropertyString("project_property_preview_json", R"({"paint": "0 0 1"})");
+    ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1 + round; }));
+    ASSERT_TRUE(test.waitFor([&] { return test.colour() == kBlue; })) << "round " << round;
+  }
+}
+
 // The second layer shows the third one, which is drawn after it.
 TEST(SceneZadaradud, AWallpaperThatStartsPausedShowsItsWholePicture) {
   const PlainWallpaper wallpaper;

@@ -82,6 +82,22 @@ TEST(PosterMailbox, AsksAgainForWhatACaptureLeftUnanswered) {
   EXPECT_EQ(triggered, 3) << "nobody waits";
 }
 
+TEST(PosterMailbox, TakesAPictureWithItThatTheMainThreadNeverFetched) {
+  const auto layer = gpu::makeLayer(nullptr, 4, 4, 1);
+  auto mailbox = std::make_shared<PosterMailbox>(layer);
+  mailbox->start();
+  int answers = 0;
+  const auto observation = dispatch::notificationCentre().observe(std::string(kDesktopPosterReady), layer.get(),
+                                                                  [&](const auto&) { ++answers; });
+  ASSERT_TRUE(mailbox->wanted());
+  mailbox->ready(std::vector<std::byte>(4), 1, 1, true);
+  const std::weak_ptr<PosterMailbox> gone = mailbox;
+  mailbox.reset();
+  EXPECT_TRUE(gone.expired()) << "nothing in the queue keeps it";
+  dispatch::mainQueue().pump();
+  EXPECT_EQ(answers, 0);
+}
+
 TEST(PosterMailbox, AnswersWithoutAContextThatIsNoText) {
   const auto layer = gpu::makeLayer(nullptr, 4, 4, 1);
   const auto mailbox = std::make_shared<PosterMailbox>(layer);
