@@ -32,6 +32,19 @@ for (mode, (number, blend)), effect, fog in product(MODES.items(), (False, True)
               Scene([letter], general={"clearcolor": WALL, **(IN_FOG if fog else {})}, files=NEUTRAL),
               pixels={(WIDTH // 2, HEIGHT // 2): colour}, telling=effect or fog)
 
+# On an even wall, half transparent black is an opaque grey.
+for style, language in product(({}, {"blur": True, "blursize": 3}, {"outline": True, "outlinethickness": 6}),
+                               {"English": "Will", "Arabic": "السلام"}.items()):
+    def shown(alpha, ink, outline):
+        return Scene([{"text": language[1], "pointsize": 14, "origin": (WIDTH / 2, HEIGHT / 2, 0), "color": ink,
+                       "outlinecolor": outline, "alpha": alpha, **style}], general={"clearcolor": (1, 1, 1)})
+    name = f"half transparent {next(iter(style), 'plain')} {language[0]}"
+    if "outline" not in style:
+        table.row(name, shown(0.5, (0, 0, 0), (0, 0, 0)), like=shown(1, (0.5, 0.5, 0.5), (0, 0, 0)), by=30,
+                  telling=language[0] == "Arabic")
+    elif language[0] == "English":  # between the last two letters, whose outlines meet there
+        table.row(name, shown(0.5, (0, 0, 0), (0, 0, 1)), pixels={(115, 50): (128, 128, 255)}, telling=True)
+
 for times in 2, 3, 6:
     words = {"text": "Illness 😀\nWill 12:34", "pointsize": 8 * times, "origin": (WIDTH * times / 2, HEIGHT * times / 2, 0)}
     scene = Scene([words], general={"clearcolor": WALL}, canvas=(WIDTH * times, HEIGHT * times))

@@ -20,9 +20,10 @@ bool Within(const Vector2f& a, const Vector2f& b, float tolerance) {
 }
 
 void ResizeChainTargets(SceneRuntimeContext& context, const SceneImageEffectLayer& chain, const Vector2f& size) {
-  const auto texels = [&size](double scale) {
+  const Vector2f card = TextCardTexelExtent(size).Cast<float>();
+  const auto texels = [&card](double scale) {
     return TextCardTexelExtent(
-        {std::round(static_cast<float>(scale * size.x())), std::round(static_cast<float>(scale * size.y()))});
+        {std::round(static_cast<float>(scale * card.x())), std::round(static_cast<float>(scale * card.y()))});
   };
   for (auto& [name, target] : context.scene->renderTargets) {
     if (name == chain.FirstTarget() || name == chain.SecondTarget())

@@ -143,6 +143,13 @@ void TextCards::RefreshTextEffectGates(const SceneImageEffect& effect) {
       RefreshTextEffectGate(name);
 }
 
+bool TextCards::TextIsTranslucent(std::string_view layer) const {
+  const TextEffectGate* const gate = FindTextEffectGate(layer);
+  const SceneMaterial* const glyphs = gate ? gate->glyphMaterials[0].get() : nullptr;
+  const auto alpha = glyphs ? glyphs->constants.find("g_Alpha") : ShaderValueMap::const_iterator();
+  return glyphs && alpha != glyphs->constants.end() && alpha->second[0] < 1;
+}
+
 void TextCards::EditTextStyleUniforms(std::string_view name, const std::function<void(TextStyle&)>& edit) {
   TextLayer* const layer = context_.texts->FindTextLayer(name);
   if (!layer) return;

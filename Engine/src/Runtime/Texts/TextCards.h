@@ -48,6 +48,7 @@ class TextCards {
   void RefreshTextEffectGate(const std::string& layer);
   void RefreshTextEffectGates(const SceneImageEffect& effect);  // of all layers that have the effect
 
+  bool TextIsTranslucent(std::string_view layer) const;
   void EditTextStyleUniforms(std::string_view layer, const std::function<void(TextStyle&)>& edit);
   void SetTextBackgroundColor(std::string_view layer, const Vector3f& colour);
   void SetTextBackgroundBrightness(std::string_view layer, float brightness);

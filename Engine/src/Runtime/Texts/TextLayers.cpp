@@ -111,6 +111,7 @@ void TextLayers::ApplyFinishedTextLayout(const FinishedTextLayout& finished) {
 
 void TextLayers::QueueTextJobs() {
   for (auto& [name, record] : textLayers_) {
+    record.layer.SetTranslucent(context_.textCards->TextIsTranslucent(name));
     const TextLayerState& state = record.layer.state();
     const bool wanted = state.layoutPending && state.glyphsDirty && state.revision != record.queuedRevision;
     if (!wanted || !TextLayerIsBeingPrepared(name)) continue;

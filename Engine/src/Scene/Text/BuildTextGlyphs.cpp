@@ -1,13 +1,17 @@
 #include "Scene/Text/BuildTextGlyphs.h"
 
 #include <cmath>
+#include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "Platform/Dispatch/Numbers.h"
 #include "Scene/Text/Fonts/FaceChain.h"
 #include "Scene/Text/Glyphs/AtlasCache.h"
+#include "Scene/Text/Glyphs/DistanceField.h"
 #include "Scene/Text/Glyphs/FillAtlas.h"
+#include "Scene/Text/Glyphs/JoinCells.h"
 #include "Scene/Text/Lines/TypesetText.h"
 #include "Scene/Text/TextAlignment.h"
 #include "Scene/Text/TextLayerState.h"
@@ -38,27 +42,39 @@ void ForEachVisibleGlyph(const TypesetLines& set, TextHorizontalAlign align, con
   }
 }
 
-void AddGlyphs(const TypesetLines& set, TextHorizontalAlign align, const FaceChain& chain, GlyphAtlas& atlas,
-               TextGlyphBuild& build) {
+void AddQuads(const std::vector<PlacedCell>& placed, float atlasSize, TextGlyphBuild& build) {
+  const auto inAtlas = [atlasSize](std::uint32_t at) { return static_cast<float>(at) / atlasSize; };
+  for (const PlacedCell& at : placed) {
+    const GlyphCell& cell = *at.cell;
+    (cell.color ? build.colorGlyphs : build.glyphs)
+        .push_back({at.left, at.bottom(), at.right(), at.top, inAtlas(cell.x), inAtlas(cell.y),
+                    inAtlas(cell.x + cell.width), inAtlas(cell.y + cell.height)});
+  }
+}
+
+// Gives the text's own atlas when it needs one.
+std::unique_ptr<GlyphAtlas> AddGlyphs(const TypesetLines& set, const TextLayerState& state, const FaceChain& chain,
+                                      GlyphAtlas& atlas, TextGlyphBuild& build) {
   const GlyphCells cells = FillAtlas(atlas, chain, set.lines);
   const TextLayerRenderBounds card = TextLayerRenderBoundsForLayout(set.layout);
-  const auto inAtlas = [size = static_cast<float>(atlas.size())](std::uint32_t at) {
-    return static_cast<float>(at) / size;
-  };
   // Coverage is sharp only on whole pixels.
   const auto snapped = [&build](float at) { return build.distanceField ? at : std::round(at); };
 
+  std::vector<PlacedCell> placed;
+  const TextHorizontalAlign align = ParseTextHorizontalAlign(state.horizontalAlign);
   ForEachVisibleGlyph(set, align, [&](const GlyphRun& glyph, float pen, float baseline) {
     const GlyphCell* const cell = cells.at(GlyphIdOf(glyph));
     if (!cell) return;
-    const float left = card.left + glyph.offsetX + snapped(pen) - cell->originX * cell->scale;
-    const float top = snapped(baseline) - glyph.offsetY - cell->originY * cell->scale;
-    const float width = cell->scale * static_cast<float>(cell->width);
-    const float height = cell->scale * static_cast<float>(cell->height);
-    (cell->color ? build.colorGlyphs : build.glyphs)
-        .push_back({left, card.top - (top + height), left + width, card.top - top, inAtlas(cell->x), inAtlas(cell->y),
-                    inAtlas(cell->x + cell->width), inAtlas(cell->y + cell->height)});
+    placed.push_back({cell, card.left + glyph.offsetX + snapped(pen) - cell->originX * cell->scale,
+                      card.top - snapped(baseline) + glyph.offsetY + cell->originY * cell->scale});
   });
+
+  std::unique_ptr<GlyphAtlas> own;
+  // Sharp fields lose a little by that, and where they are opaque they lie over each other unseen.
+  if (!build.distanceField || state.translucent || state.style.blur)
+    own = JoinOverlappingCells(placed, atlas, TextStyleActive(state.style) ? kFieldMargin : 1);
+  AddQuads(placed, static_cast<float>((own ? *own : atlas).size()), build);
+  return own;
 }
 
 void AddBoxes(const TypesetLines& set, TextHorizontalAlign align, GlyphAtlas& atlas, TextGlyphBuild& build) {
@@ -80,14 +96,15 @@ TextGlyphBuild BuildTextGlyphs(const TextLayerState& state) {
   const std::lock_guard lock(g_freetype_mutex);
   FaceChain chain(state);
   const TypesetLines set = TypesetText(state, chain);
-  const TextHorizontalAlign align = ParseTextHorizontalAlign(state.horizontalAlign);
 
   TextGlyphBuild build{set.layout, TextUsesDistanceField(state)};
-  GlyphAtlas& atlas = SharedAtlases().For(AtlasName(chain, build.distanceField), build.distanceField);
+  GlyphAtlas& shared = SharedAtlases().For(AtlasName(chain, build.distanceField), build.distanceField);
+  std::unique_ptr<GlyphAtlas> own;
   if (chain.empty())
-    AddBoxes(set, align, atlas, build);
+    AddBoxes(set, ParseTextHorizontalAlign(state.horizontalAlign), shared, build);
   else
-    AddGlyphs(set, align, chain, atlas, build);
+    own = AddGlyphs(set, state, chain, shared, build);
+  GlyphAtlas& atlas = own ? *own : shared;
   build.atlas = atlas.HandOutPicture();
   if (!build.colorGlyphs.empty()) build.colorAtlas = atlas.HandOutColorPicture();
   return build;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <random>
+#include <vector>
 
 #include "Scene/ImageOfPixels.h"
 #include "Scene/Text/Emission/AtlasSampler.h"
@@ -89,6 +90,35 @@ TEST(BuildTextGlyphs, ColourGlyphsLookAlikeWithAndWithoutFields) {
   }
 }
 
+TEST(BuildTextGlyphs, LettersAreJoinedWhereTheirOverlapsWouldShow) {
+  const struct {
+    const char* text;
+    bool outline;
+    std::size_t opaque, translucent;
+  } cases[] = {{"سلام", false, 2, 2}, {"Will", false, 4, 4}, {"Will", true, 4, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    TextLayerState state = TextIn(FontBytes("DejaVu Sans"), c.text, 20);
+    state.style.outline = c.outline;
+    const TextGlyphBuild apart = BuildTextGlyphs(state);
+    state.translucent = true;
+    const TextGlyphBuild joined = BuildTextGlyphs(state);
+    EXPECT_EQ(apart.glyphs.size(), c.opaque);
+    EXPECT_EQ(joined.glyphs.size(), c.translucent);
+
+    const QuadReader whole(joined.glyphs[0], joined.atlas);
+    const auto inside = [&](const Vector4f& read) { return (c.outline ? Median(read) : read.x()) > 0.5f; };
+    std::vector<QuadReader> letters;
+    for (const TextGlyphQuad& quad : apart.glyphs) letters.emplace_back(quad, apart.atlas);
+    const auto inAnyLetter = [&](float x, float y) {
+      return std::ranges::any_of(letters, [&](const QuadReader& letter) { return inside(letter(x, y)); });
+    };
+    if (c.translucent == 1) {
+      EXPECT_GT(Overlap(joined.glyphs[0], inAnyLetter, [&](float x, float y) { return inside(whole(x, y)); }), 0.95);
+    }
+  }
+}
+
 // Or blurs would mix in black.
 TEST(BuildTextGlyphs, AnEmojiHasItsColoursAlsoWhereItShowsNothing) {
   for (const bool fields : {false, true}) {
@@ -98,7 +128,8 @@ TEST(BuildTextGlyphs, AnEmojiHasItsColoursAlsoWhereItShowsNothing) {
     const TextGlyphQuad& quad = build.colorGlyphs.at(0);
     const QuadReader colour(quad, build.colorAtlas);
     for (float y = quad.y0; y <= quad.y1; ++y)
-      for (float x = quad.x0; x <= quad.x1; ++x) ASSERT_NEAR(colour(x, y).x() + colour(x, y).z(), 1, 0.1) << x << " " << y;
+      for (float x = quad.x0; x <= quad.x1; ++x)
+        ASSERT_NEAR(colour(x, y).x() + colour(x, y).z(), 1, 0.1) << x << " " << y;
   }
 }
 

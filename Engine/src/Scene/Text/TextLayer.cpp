@@ -105,6 +105,8 @@ void TextLayer::SetLimits(const TextLimits& limits) {
   if (std::isfinite(limits.maxWidth)) Change<TextLimits>(state_, limits);
 }
 
+void TextLayer::SetTranslucent(bool on) { Change(state_.translucent, on); }
+
 void TextLayer::SetDistanceField(bool on) { ChangeLook(state_.distanceField, on); }
 
 void TextLayer::SetStyle(const TextStyle& style) { ChangeLook(state_.style, style); }

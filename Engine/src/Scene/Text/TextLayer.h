@@ -30,6 +30,7 @@ class TextLayer {
   void SetPadding(const Vector2f& padding);
   void SetSpacing(const Vector2f& spacing);
   void SetLimits(const TextLimits& limits);
+  void SetTranslucent(bool on);
   // These need new glyphs only when the layer goes over to distance fields, or back.
   void SetDistanceField(bool on);
   void SetStyle(const TextStyle& style);

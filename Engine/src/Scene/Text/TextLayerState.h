@@ -45,6 +45,7 @@ struct TextLayerState : TextFont, TextLimits {
   std::string verticalAlign = "center";
   TextStyle style;
   bool distanceField = false;  // also without a style that needs it
+  bool translucent = false;    // then overlaps would show
   bool depthTest = true;
   bool opaqueBackground = false;
   Vector3f backgroundColor;

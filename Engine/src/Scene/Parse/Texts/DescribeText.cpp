@@ -108,6 +108,7 @@ void FillLayout(const WPTextObject& object, bool paddingApplies, TextLayerState&
 
 void FillLook(const WPTextObject& object, TextLayerState& state) {
   state.style = object.style;
+  state.translucent = object.alpha < 1;
   state.distanceField = object.msdf;
   state.depthTest = object.depthTest != "disabled";
   state.opaqueBackground = object.opaqueBackground;

@@ -161,8 +161,7 @@ std::shared_ptr<Image> RenderTextEmissionImage(const SceneMesh& mesh, IImagePars
   for (std::size_t slot = kGlyphSlot; slot < std::min(paints.size(), mesh.submeshes->size()); ++slot)
     if ((paints[slot] = PaintOf(mesh, slot, images, distanceField, style)))
       CollectLetters((*mesh.submeshes)[slot], *paints[slot], letters);
-  const std::vector<GlyphDraw> draws =
-      distanceField ? WithOutlinesAndShadows(letters, style) : std::move(letters);
+  const std::vector<GlyphDraw> draws = distanceField ? WithOutlinesAndShadows(letters, style) : std::move(letters);
 
   PixelSamples backdrop;
   backdrop.fill(Backdrop(background));

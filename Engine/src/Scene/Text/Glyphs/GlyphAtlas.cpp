@@ -33,10 +33,12 @@ void PaintColor(const GlyphCell& cell, std::uint32_t factor, Bytes& picture, std
 }  // namespace
 
 std::array<std::uint8_t, 4> GlyphCell::ColorAt(float cellX, float cellY) const {
-  const float column = std::floor((cellX - colorInset) / colorScale), row = std::floor((cellY - colorInset) / colorScale);
+  const float column = std::floor((cellX - colorInset) / colorScale),
+              row = std::floor((cellY - colorInset) / colorScale);
   const float lastColumn = static_cast<float>(colorWidth) - 1, lastRow = static_cast<float>(colorHeight) - 1;
   const float x = std::clamp(column, 0.0f, lastColumn), y = std::clamp(row, 0.0f, lastRow);
-  const std::uint8_t* const p = &colorPixels[4 * (static_cast<std::size_t>(y) * colorWidth + static_cast<std::size_t>(x))];
+  const std::uint8_t* const p =
+      &colorPixels[4 * (static_cast<std::size_t>(y) * colorWidth + static_cast<std::size_t>(x))];
   return {p[0], p[1], p[2], x == column && y == row ? p[3] : std::uint8_t{0}};
 }
 
