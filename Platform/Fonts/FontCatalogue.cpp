@@ -3,6 +3,7 @@
 #include <fontconfig/fontconfig.h>
 
 #include <array>
+#include <map>
 #include <memory>
 #include <mutex>
 
@@ -49,46 +50,99 @@ bool BelongsTo(const Pattern& font, const std::string& family) {
   return false;
 }
 
-// The configuration's substitutions are left out: all they add is families that would be refused.
-std::optional<InstalledFont> Match(FcConfig& config, const std::string& family) {
-  const Pattern wanted(FcPatternCreate(), FcPatternDestroy);
-  if (!wanted) return std::nullopt;
-  FcPatternAddString(wanted.get(), FC_FAMILY, Bytes(family.c_str()));
+Pattern RegularFaceOf(const char* family) {
+  Pattern wanted(FcPatternCreate(), FcPatternDestroy);
+  if (!wanted) return wanted;
+  FcPatternAddString(wanted.get(), FC_FAMILY, Bytes(family));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, FC_SLANT_ROMAN);
   FcPatternAddInteger(wanted.get(), FC_WIDTH, FC_WIDTH_NORMAL);
+  return wanted;
+}
 
+Pattern BestMatch(FcConfig& config, const Pattern& wanted) {
   FcResult result{};
-  const Pattern font(FcFontMatch(&config, wanted.get(), &result), FcPatternDestroy);
-  const char* const path = font && BelongsTo(font, family) ? TextOf(font, FC_FILE) : nullptr;
+  return {wanted ? FcFontMatch(&config, wanted.get(), &result) : nullptr, FcPatternDestroy};
+}
+
+std::optional<InstalledFont> Located(const Pattern& font) {
+  const char* const path = TextOf(font, FC_FILE);
   if (!path) return std::nullopt;
   const char* const name = TextOf(font, FC_POSTSCRIPT_NAME);
   return InstalledFont{path, name ? name : ""};
 }
 
+// The configuration's substitutions are left out: all they add is families that would be refused.
+std::optional<InstalledFont> Match(FcConfig& config, const std::string& family) {
+  const Pattern font = BestMatch(config, RegularFaceOf(family.c_str()));
+  return font && BelongsTo(font, family) ? Located(font) : std::nullopt;
+}
+
+std::optional<InstalledFont> Match(FcConfig& config, const std::u32string& characters) {
+  const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> needed(FcCharSetCreate(), FcCharSetDestroy);
+  const Pattern wanted = RegularFaceOf("sans-serif");
+  if (!needed || !wanted) return std::nullopt;
+  for (const char32_t c : characters) FcCharSetAddChar(needed.get(), c);
+  FcPatternAddCharSet(wanted.get(), FC_CHARSET, needed.get());
+  FcConfigSubstitute(&config, wanted.get(), FcMatchPattern);
+  FcDefaultSubstitute(wanted.get());
+
+  const Pattern font = BestMatch(config, wanted);
+  FcCharSet* present = nullptr;
+  const bool known = font && FcPatternGetCharSet(font.get(), FC_CHARSET, 0, &present) == FcResultMatch;
+  return known && FcCharSetIsSubset(needed.get(), present) ? Located(font) : std::nullopt;
+}
+
 // A configuration of our own, so that the program around the engine keeps the process-wide one to itself.
 class Catalogue {
+  static constexpr std::size_t kMostRemembered = 1000;
+
  public:
   std::optional<InstalledFont> find(const std::string& family) {
-    const std::lock_guard lock(mutex_);
-    if (config_) {
-      auto font = Match(*config_, family);
-      if (font || FcConfigUptoDate(config_.get())) return font;
-    }
-    config_.reset(FcInitLoadConfigAndFonts());
-    return config_ ? Match(*config_, family) : std::nullopt;
+    return ask([&family](FcConfig& config) { return Match(config, family); });
+  }
+
+  // Texts ask for the same characters whenever they change, and fontconfig looks at every font each time.
+  std::optional<InstalledFont> findWith(const std::u32string& characters) {
+    return ask([&](FcConfig& config) {
+      if (withCharacters_.size() > kMostRemembered) withCharacters_.clear();
+      const auto [known, isNew] = withCharacters_.try_emplace(characters);
+      if (isNew) known->second = Match(config, characters);
+      return known->second;
+    });
   }
 
  private:
+  template <class Question>
+  std::optional<InstalledFont> ask(const Question& question) {
+    const std::lock_guard lock(mutex_);
+    if (config_) {
+      auto font = question(*config_);
+      if (font || FcConfigUptoDate(config_.get())) return font;
+    }
+    withCharacters_.clear();
+    config_.reset(FcInitLoadConfigAndFonts());
+    return config_ ? question(*config_) : std::nullopt;
+  }
+
   std::mutex mutex_;
   std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config_{nullptr, FcConfigDestroy};
+  std::map<std::u32string, std::optional<InstalledFont>> withCharacters_;
 };
+
+Catalogue& TheCatalogue() {
+  static Catalogue catalogue;
+  return catalogue;
+}
 
 }  // namespace
 
 std::optional<InstalledFont> findFamily(std::string_view family) {
-  static Catalogue catalogue;
-  return family.empty() ? std::nullopt : catalogue.find(std::string(family));
+  return family.empty() ? std::nullopt : TheCatalogue().find(std::string(family));
+}
+
+std::optional<InstalledFont> findFontWith(std::u32string_view characters) {
+  return TheCatalogue().findWith(std::u32string(characters));
 }
 
 std::optional<InstalledFont> findFamilyOrStandIn(std::string_view family) {

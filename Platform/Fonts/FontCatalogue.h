@@ -19,4 +19,7 @@ std::optional<InstalledFont> findFamily(std::string_view family);
 // The same; a family of another system that isn't installed gives the first installed one that stands in for it.
 std::optional<InstalledFont> findFamilyOrStandIn(std::string_view family);
 
+// Of the fonts that have all these characters, the one that the system's settings prefer.
+std::optional<InstalledFont> findFontWith(std::u32string_view characters);
+
 }  // namespace fonts

@@ -27,5 +27,11 @@ TEST(FontCatalogue, FamiliesOfOtherSystemsHaveStandIns) {
     EXPECT_TRUE(findFamilyOrStandIn(family)) << family;
 }
 
+TEST(FontCatalogue, FindsAFontThatHasAllOfSomeCharacters) {
+  EXPECT_EQ(findFontWith(U"\u0915\u093F").value().postScriptName, "Lohit-Devanagari");
+  EXPECT_EQ(findFontWith(U"ไทย").value().postScriptName, "Loma");
+  EXPECT_FALSE(findFontWith(U"ก\u0915"));
+}
+
 }  // namespace
 }  // namespace fonts

@@ -225,6 +225,37 @@ class Texts(unittest.TestCase):
         for styled in outlined, shadowed:
             self.assertLess(len(styled ^ plain), len(plain) / 50)
 
+    def test_a_page_in_many_languages_looks_like_pangos(self):
+        words = ["Morning", "Grüße", "Noël", "buổi", "утро", "κόσμε", "الخير", "می‌خواهم", "טוֹב", "क्षत्रि", "শুভ", "கொடு", "శుభో", "સુપ્ર",
+                 "ਸ਼ੁਭ", "ಕ್ಷಮಿ", "ക്ഷമ", "ସୁପ୍ର", "ที่นี่", "ខ្មែរ", "မင်္ဂ", "ශ්‍රී", "አማርኛ", "か\u3099く", "世界", "한국", "Om कि", "1️⃣©️❤︎", "👨‍👩‍👧🇩🇪👍🏽", "e\u0301q\u0303"]
+        # On black, black outlines and shadows show only where they cover letters.
+        styles = [{}, {"spacing": "12 0"}, {"outline": True, "outlinethickness": 4}, {"dropshadow": True, "dropshadowoffset": "-8 0"}]
+        cell, small = (500, 150), (120, 30)
+
+        def words_of(*pictures):
+            # Their ink alone, made small: single letters may lie a pixel aside.
+            ink = output("convert", *pictures, "-alpha", "off", "-trim", "+repage", "-resize", "%dx%d!" % small, "-append",
+                         "-depth", "8", "gray:-")
+            return [ink[at:at + small[0] * small[1]] for at in range(0, len(ink), small[0] * small[1])]
+
+        self.snapshot((cell[0] * len(styles), cell[1] * len(words)),
+                      [(cell[0] * column + 30, cell[1] * row + 30, {"text": word, "pointsize": 18, "horizontalalign": "left", "verticalalign": "top", **style})
+                       for row, word in enumerate(words) for column, style in enumerate(styles)])
+        shown = words_of(self.folder / "shown.png", "-crop", "%dx%d" % cell, "+repage")
+        drawn = []
+        for number, word in enumerate(words):
+            for spacing in 0, 12:
+                drawn.append(self.folder / f"{number}-{spacing}.png")
+                output("pango-view", "-q", "--pixels", "--font=Liberation Sans 75", "--foreground=white", "--background=black", "--antialias=gray",
+                       "--hinting=none", "--markup", f"--text=<span letter_spacing='{spacing * 1024}'>{word}</span>", "--output", drawn[-1])
+        expected = words_of(*drawn)
+        for row, word in enumerate(words):
+            for column, style in enumerate(styles):
+                ours, theirs = shown[row * len(styles) + column], expected[row * 2 + ("spacing" in style)]
+                difference = sum(abs(a - b) for a, b in zip(ours, theirs)) / sum(map(max, ours, theirs))
+                with self.subTest(word=word, style=style):
+                    self.assertLess(difference, 0.3)
+
     def test_installed_fonts(self):
         keys = ["arial", "calibri", "cambria", "comicsans", "consolas", "sansserif", "segoe", "verdana"]
         texts = [{"text": "O", "font": "systemfont_" + key} for key in keys]

@@ -18,7 +18,8 @@ struct NamedFace {
 
 class FaceCache {
  public:
-  static constexpr std::size_t kMostFaces = 10;  // of files, and as many of bytes
+  // Of files, and as many of bytes. A page in many scripts needs a font for each.
+  static constexpr std::size_t kMostFaces = 30;
 
   // The face of that PostScript name, or else the file's first.
   NamedFace Acquire(const std::string& path, const std::string& faceName);

@@ -53,14 +53,14 @@ TEST(FaceCache, OtherGlyphsNeverGetAKnownName) {
 
 TEST(FaceChain, OpensFallbacksAsCharactersNeedThem) {
   FaceChain chain(testing::TextIn(testing::FontBytes("Comic Neue"), ""));
-  const auto fontOf = [&chain](char32_t c) { return chain[chain.FaceFor(c).value()].face->PostScriptName(); };
+  const auto fontOf = [&chain](char32_t c) { return chain[chain.FaceFor({&c, 1}).value()].face->PostScriptName(); };
   EXPECT_EQ(fontOf(U'a'), "ComicNeue-Regular");
   EXPECT_EQ(chain.size(), 1u);
   EXPECT_EQ(fontOf(U'😀'), "NotoColorEmoji");
   EXPECT_FLOAT_EQ(chain[chain.size() - 1].bitmapScale, 50.0f / 109);
   EXPECT_EQ(fontOf(U'⌘'), "Symbola");
   for (const char32_t c : {U'。', U'中'}) EXPECT_EQ(fontOf(c), fontOf(U'文'));
-  EXPECT_FALSE(chain.FaceFor(0x10FFF0));
+  EXPECT_FALSE(chain.FaceFor(U"\U0010FFF0"));
 }
 
 }  // namespace

@@ -1,8 +1,11 @@
 #include "Scene/Text/Fonts/FaceChain.h"
 
+#include <freetype/freetype.h>
+#include <hb.h>
+
 #include <algorithm>
 #include <iterator>
-#include <string_view>
+#include <limits>
 #include <utility>
 
 #include "Scene/Text/Fonts/PointSize.h"
@@ -31,6 +34,36 @@ bool IsCjk(char32_t c) {
   return (c >= 0x3000 && c <= 0x303F) || (c >= 0x4E00 && c <= 0x9FFF) || (c >= 0xFF00 && c <= 0xFFEF);
 }
 
+constexpr char32_t kAsksForColour = 0xFE0F;
+constexpr std::u32string_view kAskForALook = U"\uFE0E\uFE0F";
+
+// Joiners, selectors, marks of direction and the like only tell others how to look, and need no glyph.
+bool IsUnseen(char32_t c) {
+  constexpr std::pair<char32_t, char32_t> kUnseen[] = {
+      {0xAD, 0xAD},     {0x34F, 0x34F},   {0x61C, 0x61C},   {0x180B, 0x180F}, {0x200B, 0x200F},
+      {0x202A, 0x202E}, {0x2060, 0x206F}, {0xFE00, 0xFE0F}, {0xFEFF, 0xFEFF}, {0xE0000, 0xE0FFF}};
+  return std::ranges::any_of(kUnseen, [c](const auto& range) { return c >= range.first && c <= range.second; });
+}
+
+// Of each letter and its accents one character, and of each Korean syllable, where there is one: HarfBuzz draws those
+// first.
+std::u32string Composed(std::u32string_view cluster) {
+  std::u32string composed;
+  for (const char32_t c : cluster) {
+    hb_codepoint_t both = 0;
+    if (IsUnseen(c)) continue;
+    if (!composed.empty() && hb_unicode_compose(hb_unicode_funcs_get_default(), composed.back(), c, &both))
+      composed.back() = both;
+    else
+      composed += c;
+  }
+  return composed;
+}
+
+bool CoversAll(const FontFace& face, std::u32string_view text) {
+  return std::ranges::all_of(text, [&face](char32_t c) { return IsUnseen(c) || face.Covers(c); });
+}
+
 }  // namespace
 
 FaceChain::FaceChain(const TextLayerState& state)
@@ -45,7 +78,7 @@ FaceChain::FaceChain(const TextLayerState& state)
 bool FaceChain::Hold(NamedFace named, float sizeScale, bool noCjk) {
   const float pointSize = size_ * sizeScale;
   if (!named.face || std::ranges::find(links_, named.face, &Link::face) != links_.end() ||
-      !named.face->SetFaceSize(pointSize))
+      links_.size() > std::numeric_limits<std::uint8_t>::max() || !named.face->SetFaceSize(pointSize))
     return false;
   links_.push_back({named.face, std::move(named.name), pointSize, named.face->BitmapScale(), noCjk});
   return true;
@@ -68,15 +101,34 @@ void FaceChain::AddNextFallback() {
   Hold(SharedFaces().Acquire(font.path, font.faceName), font.fit.sizeScale, row.noCjk);
 }
 
-std::optional<std::uint8_t> FaceChain::FaceFor(char32_t codePoint) {
-  for (std::uint8_t index = 0;; ++index) {
+template <class Fits>
+std::optional<std::uint8_t> FaceChain::FirstThat(const Fits& fits) {
+  for (std::size_t index = 0;; ++index) {
     while (index == links_.size()) {
       if (fallbacksTried_ == std::size(kFallbackChain)) return std::nullopt;
       AddNextFallback();
     }
-    const Link& link = links_[index];
-    if (!(link.noCjk && IsCjk(codePoint)) && link.face->Covers(codePoint)) return index;
+    if (fits(links_[index])) return static_cast<std::uint8_t>(index);
   }
+}
+
+std::optional<std::uint8_t> FaceChain::FaceFor(std::u32string_view cluster) {
+  const std::u32string composed = Composed(cluster);
+  const auto has = [&](const Link& link) {
+    return !(link.noCjk && IsCjk(cluster.front())) &&
+           (CoversAll(*link.face, composed) || CoversAll(*link.face, cluster));
+  };
+  std::optional<std::uint8_t> found;
+  if (const std::size_t asks = cluster.find_first_of(kAskForALook); asks != cluster.npos)
+    found = FirstThat([&](const Link& link) {
+      return FT_HAS_COLOR(link.face->freeType()) == (cluster[asks] == kAsksForColour) && has(link);
+    });
+  if (!found) found = FirstThat(has);
+  if (!found) {
+    const SystemFontFace font = ResolveFontWith(composed);
+    if (Hold(SharedFaces().Acquire(font.path, font.faceName), 1)) found = FirstThat(has);
+  }
+  return found || cluster.size() == 1 ? found : FaceFor(cluster.substr(0, 1));
 }
 
 }  // namespace zadaradud

@@ -1,5 +1,5 @@
 // The fonts of one text, at its size: the layer's own, and behind it those that were needed for characters that it
-// lacks. Lives for one layout, inside g_freetype_mutex.
+// lacks, in the end any that the system has. Lives for one layout, inside g_freetype_mutex.
 #pragma once
 
 #include <cstddef>
@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Scene/Text/Fonts/FaceCache.h"
@@ -33,10 +34,13 @@ class FaceChain {
   std::size_t size() const { return links_.size(); }
   const SystemFontFit& fit() const { return fit_; }  // of the first
 
-  // The first that has the character. Opens further fonts until one does; nothing when none does.
-  std::optional<std::uint8_t> FaceFor(char32_t codePoint);
+  // The first that has the whole cluster (see Clusters.h), or else what it begins with. A cluster may ask for a
+  // coloured font, or a plain one. Opens further fonts until one has it; nothing when none does.
+  std::optional<std::uint8_t> FaceFor(std::u32string_view cluster);
 
  private:
+  template <class Fits>
+  std::optional<std::uint8_t> FirstThat(const Fits& fits);
   bool Hold(NamedFace named, float sizeScale, bool noCjk = false);
   bool HoldPrimary(const SystemFontFace& font);
   void AddNextFallback();

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
+#include <utility>
 
+#include "Platform/Fonts/FontCatalogue.h"
 #include "Scene/Text/Fonts/FamilyCache.h"
 
 namespace zadaradud {
@@ -49,5 +52,10 @@ SystemFontFace ResolveSceneFont(std::string_view value) {
 }
 
 SystemFontFace ResolveInstalledFamily(std::string_view family) { return InstalledFamilies().LookUpFamily(family); }
+
+SystemFontFace ResolveFontWith(std::u32string_view characters) {
+  std::optional<fonts::InstalledFont> font = fonts::findFontWith(characters);
+  return font ? SystemFontFace{std::move(font->path), std::move(font->postScriptName)} : SystemFontFace{};
+}
 
 }  // namespace zadaradud

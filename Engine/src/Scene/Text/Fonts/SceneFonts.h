@@ -19,4 +19,7 @@ SystemFontFace ResolveSceneFont(std::string_view value);
 // Empty when the family is not installed.
 SystemFontFace ResolveInstalledFamily(std::string_view family);
 
+// Empty when no installed font has all of them.
+SystemFontFace ResolveFontWith(std::u32string_view characters);
+
 }  // namespace zadaradud

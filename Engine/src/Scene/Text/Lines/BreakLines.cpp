@@ -30,19 +30,22 @@ class LineBreaker {
     if (lines_.size() == rows_) {
       std::vector<GlyphRun>& last = lines_.back().glyphs;
       while (ellipsis_ && !last.empty() && IsBlankGlyph(last.back())) last.pop_back();
-      return CutOff();
+      return CutOff(paragraph_.find_last_not_of(U" \t") + 1);
     }
     lines_.emplace_back();
     paragraph_ = paragraph;
     fromRight_ = RunsFromRight(paragraph);
     lineStart_ = 0;
-    for (const GlyphRun& glyph : shape_(paragraph, fromRight_)) {
-      if (!Crosses(glyph))
-        lines_.back().Append(glyph);
+    const std::vector<GlyphRun> glyphs = shape_(paragraph, fromRight_);
+    for (auto from = glyphs.begin(), to = from; from != glyphs.end(); from = to) {
+      to = EndOfCluster(from, glyphs.end());
+      const std::span cluster(from, to);
+      if (!Crosses(cluster))
+        lines_.back().Append(cluster);
       else if (lines_.size() < rows_)
-        WrapAt(glyph);
+        WrapAt(cluster);
       else
-        return CutOff();
+        return CutOff(from->cluster);
     }
     return true;
   }
@@ -54,30 +57,35 @@ class LineBreaker {
   }
 
  private:
-  bool Crosses(const GlyphRun& glyph) const {
+  bool Crosses(std::span<const GlyphRun> cluster) const {
     const LineRun& line = lines_.back();
-    return width_ > 0 && !line.glyphs.empty() && !IsBlankGlyph(glyph) && width_ < line.advance + glyph.inkRight;
+    if (width_ == 0 || line.glyphs.empty() || IsBlankGlyph(cluster.front())) return false;
+    float pen = line.advance;
+    return std::ranges::any_of(cluster, [&](const GlyphRun& glyph) {
+      return width_ < std::exchange(pen, pen + glyph.advance) + glyph.inkRight;
+    });
   }
 
-  // The word that the glyph belongs to goes with it, unless that word is the whole line.
-  void WrapAt(const GlyphRun& glyph) {
+  // The word that the cluster belongs to goes with it, unless that word is the whole line.
+  void WrapAt(std::span<const GlyphRun> cluster) {
     LineRun& line = lines_.back();
     LineRun next;
     const auto blank = std::find_if(line.glyphs.rbegin(), line.glyphs.rend(), IsBlankGlyph);
     if (blank != line.glyphs.rend()) {
-      std::for_each(blank.base(), line.glyphs.end(), [&next](const GlyphRun& moved) { next.Append(moved); });
+      next.Append({blank.base(), line.glyphs.end()});
       line.glyphs.erase(blank.base() - 1, line.glyphs.end());
       line.Remeasure();
     }
     line.wrapped = true;
-    next.Append(glyph);
+    next.Append(cluster);
     lineStart_ = next.glyphs.front().cluster;
     lines_.push_back(std::move(next));
   }
 
-  bool CutOff() {
+  // The last line ends at that place in its paragraph.
+  bool CutOff(std::size_t end) {
     const auto shape = [this](std::u32string_view text) { return shape_(text, fromRight_); };
-    if (ellipsis_) lines_.back() = EndWithEllipsis(lines_.back(), paragraph_, lineStart_, width_, shape);
+    if (ellipsis_) lines_.back() = EndWithEllipsis(lines_.back(), paragraph_.substr(0, end), lineStart_, width_, shape);
     return false;
   }
 

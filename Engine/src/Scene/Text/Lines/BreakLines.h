@@ -1,4 +1,4 @@
-// Breaks a text into lines: at line feeds, and at the last blank before a glyph that would cross the width, as it is
+// Breaks a text into lines: at line feeds, and at the last blank before a cluster that would cross the width, as it is
 // read. Knows no fonts.
 #pragma once
 

@@ -10,7 +10,7 @@
 namespace zadaradud {
 namespace {
 
-// Every character is 10 wide but "^", which has no width.
+// Every character is 10 wide but "^", which has no width. "+" joins the one before it.
 struct Typewriter {
   bool hasEllipsis = true;
   std::size_t shaped = 0;
@@ -26,7 +26,7 @@ struct Typewriter {
                           .advance = width,
                           .level = levels[i],
                           .inkRight = IsBlank(text[i]) ? 0 : width,
-                          .cluster = i});
+                          .cluster = text[i] == U'+' ? glyphs.back().cluster : i});
     }
     return glyphs;
   }
@@ -76,6 +76,10 @@ TEST(BreakLines, WrapsAndCuts) {
       {"ab…\nc", Limits(50, 1, true), "ab…|"},
       {"abc", Limits(5, 1, true), "|"},
       {"a\n\nb", Limits(50, 2, true), "a|…|"},
+      {"abc+d", Limits(30), "ab/c+d|"},
+      {"ab+++c", Limits(20), "a/b+++/c|"},
+      {"abc+d", Limits(40, 1, true), "ab…|"},
+      {"ab+c\nd", Limits(40, 1, true), "ab+…|"},
   };
   for (const auto& c : cases) EXPECT_EQ(Written(BreakLines(c.text, c.limits, Typewriter())), c.lines) << c.text;
   EXPECT_EQ(Written(BreakLines("abcdefg", Limits(50, 1, true), Typewriter{false})), "ab...|");
@@ -94,6 +98,7 @@ TEST(BreakLines, BreaksHebrewAsItIsReadAndDrawsItFromTheRight) {
       {"אב x y 5", Limits(50, 2, true), "x BA/y 5|"},
       {"אב xyz גדה", Limits(60, 2, true), "xyz BA/EDC|"},
       {"אב xyz גד", Limits(30, 2, true), "BA/…xy|"},
+      {"אב+ג x", {}, "x CB+A|"},
   };
   for (const auto& c : cases) EXPECT_EQ(Written(BreakLines(c.text, c.limits, Typewriter())), c.lines) << c.text;
 }

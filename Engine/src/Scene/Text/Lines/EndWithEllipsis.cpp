@@ -1,6 +1,7 @@
 #include "Scene/Text/Lines/EndWithEllipsis.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 
 namespace zadaradud {
@@ -19,28 +20,30 @@ LineRun LineOf(std::u32string_view text, const LineShaper& shape) {
   return line;
 }
 
-// A place before, between or behind the glyphs of a line.
+// A place before, between or behind the clusters of a line.
 struct Cut {
   float pen;
-  std::size_t end;  // of the text before it, in the paragraph
+  std::size_t end;  // of the text before it
 };
 
-std::vector<Cut> CutsOf(const LineRun& line, std::size_t start, std::size_t paragraphSize) {
+std::vector<Cut> CutsOf(const LineRun& line, std::size_t start, std::size_t lineEnd) {
   std::vector<Cut> cuts{{0, start}};
-  for (const GlyphRun& glyph : line.glyphs) {
-    const std::size_t end = std::min<std::size_t>(glyph.cluster + 1, paragraphSize);
-    cuts.push_back({cuts.back().pen + glyph.advance, std::max(cuts.back().end, end)});
+  float pen = 0;
+  for (auto from = line.glyphs.begin(), to = from; from != line.glyphs.end(); from = to) {
+    to = EndOfCluster(from, line.glyphs.end());
+    for (const GlyphRun& glyph : std::span(from, to)) pen += glyph.advance;
+    cuts.push_back({pen, to == line.glyphs.end() ? lineEnd : to->cluster});
   }
   return cuts;
 }
 
 }  // namespace
 
-LineRun EndWithEllipsis(const LineRun& line, std::u32string_view paragraph, std::size_t start, float width,
+LineRun EndWithEllipsis(const LineRun& line, std::u32string_view text, std::size_t start, float width,
                         const LineShaper& shape) {
   const std::u32string_view ellipsis = shape(kEllipsis).empty() ? U"..." : kEllipsis;
   const float ellipsisWidth = LineOf(ellipsis, shape).inkRight;
-  const auto textBefore = [&](const Cut& cut) { return std::u32string(paragraph.substr(start, cut.end - start)); };
+  const auto textBefore = [&](const Cut& cut) { return std::u32string(text.substr(start, cut.end - start)); };
   std::size_t reshaped = 0;
   const auto fits = [&](const Cut& cut) {
     if (width == 0) return true;
@@ -50,13 +53,13 @@ LineRun EndWithEllipsis(const LineRun& line, std::u32string_view paragraph, std:
     return LineOf(textBefore(cut).append(ellipsis), shape).inkRight <= width;
   };
 
-  const std::vector<Cut> cuts = CutsOf(line, start, paragraph.size());
+  const std::vector<Cut> cuts = CutsOf(line, start, text.size());
   const auto cut = std::find_if(cuts.rbegin(), cuts.rend(), fits);
   if (cut == cuts.rend()) return {};
-  std::u32string text = textBefore(*cut);
-  while (!text.empty() && IsBlank(text.back())) text.pop_back();
-  if (!text.ends_with(kEllipsis)) text += ellipsis;
-  return LineOf(text, shape);
+  std::u32string kept = textBefore(*cut);
+  while (!kept.empty() && IsBlank(kept.back())) kept.pop_back();
+  if (!kept.ends_with(kEllipsis)) kept += ellipsis;
+  return LineOf(kept, shape);
 }
 
 }  // namespace zadaradud

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 namespace zadaradud {
@@ -18,9 +19,15 @@ struct GlyphRun {
   bool visible = false;    // without ink its box is all zeros
   float inkLeft = 0, inkRight = 0, inkTop = 0, inkBottom = 0;
   std::uint32_t glyphIndex = 0;
-  std::uint32_t cluster = 0;  // where the code point stands in its paragraph
+  std::uint32_t cluster = 0;  // where its first code point stands in its paragraph; the same for all of one cluster
   float offsetX = 0, offsetY = 0;
 };
+
+// Glyphs that were shaped as one character of their readers stand side by side.
+template <class Iterator>
+Iterator EndOfCluster(Iterator from, Iterator end) {
+  return std::find_if(from, end, [from](const GlyphRun& glyph) { return glyph.cluster != from->cluster; });
+}
 
 struct LineRun {
   std::vector<GlyphRun> glyphs;
@@ -30,9 +37,9 @@ struct LineRun {
 
   float width() const { return inkRight - inkLeft; }
 
-  void Append(const GlyphRun& glyph) {
-    glyphs.push_back(glyph);
-    Extend(glyph);
+  void Append(std::span<const GlyphRun> more) {
+    glyphs.insert(glyphs.end(), more.begin(), more.end());
+    for (const GlyphRun& glyph : more) Extend(glyph);
   }
   // After its glyphs were changed.
   void Remeasure() {

@@ -49,6 +49,15 @@ std::vector<std::uint8_t> EmbeddingLevels(std::u32string_view text, bool fromRig
   return levels;
 }
 
+void ReverseClusters(std::span<GlyphRun> glyphs) {
+  std::ranges::reverse(glyphs);
+  for (auto from = glyphs.begin(); from != glyphs.end();) {
+    const auto to = EndOfCluster(from, glyphs.end());
+    std::reverse(from, to);
+    from = to;
+  }
+}
+
 void OrderForDrawing(LineRun& line) {
   // Blanks at the end stay there, where they don't push the others aside.
   const auto begin = line.glyphs.begin();
@@ -61,7 +70,7 @@ void OrderForDrawing(LineRun& line) {
     const auto within = [level](const GlyphRun& glyph) { return glyph.level >= level; };
     for (auto from = std::find_if(begin, end, within); from != end;) {
       const auto to = std::find_if_not(from, end, within);
-      std::reverse(from, to);
+      ReverseClusters({from, to});
       from = std::find_if(to, end, within);
     }
   }

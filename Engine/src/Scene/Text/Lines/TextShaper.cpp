@@ -1,22 +1,15 @@
 #include "Scene/Text/Lines/TextShaper.h"
 
 #include <freetype/freetype.h>
-#include <hb.h>
 
-#include <algorithm>
 #include <cmath>
-#include <optional>
+#include <span>
 
 #include "Scene/Text/Fonts/FaceChain.h"
 #include "Scene/Text/Lines/ReadingOrder.h"
 
 namespace zadaradud {
 namespace {
-
-// Blanks take the width of their neighbours' font; joiners and variation selectors hold an emoji together.
-bool JoinsAnyRun(char32_t c) {
-  return IsBlank(c) || c == 0x200D || (c >= 0xFE00 && c <= 0xFE0F) || (c >= 0xE0100 && c <= 0xE01EF);
-}
 
 void SetInk(GlyphRun& glyph, const GlyphBox& box, float scale) {
   if (box.empty()) return;
@@ -36,62 +29,73 @@ std::vector<GlyphRun> TextShaper::ShapeText(std::u32string_view text, bool fromR
   const std::vector<std::uint8_t> levels = EmbeddingLevels(text, fromRight);
   std::vector<GlyphRun> glyphs;
   glyphs.reserve(text.size());
-  std::optional<std::uint8_t> current;
-  std::uint8_t level = 0;
-  for (std::uint32_t place = 0; place < text.size(); ++place) {
-    const std::optional<std::uint8_t> face = FaceAfter(current, text[place]);
+  std::optional<Run> run;
+  for (const Cluster& cluster : ClustersOf(text)) {
+    const std::uint8_t level = levels[cluster.begin];
+    const auto face = FaceAfter(run, text.substr(cluster.begin, cluster.end - cluster.begin));
     if (!face) continue;
-    if (current && (face != current || levels[place] != level)) ShapeRun(*current, level, glyphs);
-    current = face;
-    level = levels[place];
-    run_.push_back(text[place]);
-    places_.push_back(place);
+    if (run && run->end == cluster.begin && run->script == cluster.script && run->level == level &&
+        run->faceIndex == *face) {
+      run->end = cluster.end;
+      continue;
+    }
+    if (run) ShapeRun(text, *run, glyphs);
+    run = Run{cluster, level, *face};
   }
-  if (current) ShapeRun(*current, level, glyphs);
+  if (run) ShapeRun(text, *run, glyphs);
   return glyphs;
 }
 
-std::optional<std::uint8_t> TextShaper::FaceAfter(std::optional<std::uint8_t> current, char32_t c) {
-  if (!current || !JoinsAnyRun(c)) return chain_.FaceFor(c);
-  // Emoji are as wide as several letters, and so are the blanks of their fonts.
-  const bool wide = IsBlank(c) && FT_HAS_COLOR(chain_[*current].face->freeType());
-  return wide ? chain_.FaceFor(U' ') : current;
+// Blanks take the width of their neighbours' font. But emoji are as wide as several letters, and so are their blanks.
+std::optional<std::uint8_t> TextShaper::FaceAfter(const std::optional<Run>& run, std::u32string_view cluster) {
+  if (!run || !IsBlank(cluster.front())) return chain_.FaceFor(cluster);
+  return FT_HAS_COLOR(chain_[run->faceIndex].face->freeType()) ? chain_.FaceFor(U" ") : run->faceIndex;
 }
 
-void TextShaper::ShapeRun(std::uint8_t faceIndex, std::uint8_t level, std::vector<GlyphRun>& glyphs) {
-  FontFace& face = *chain_[faceIndex].face;
-  const float scale = chain_[faceIndex].bitmapScale;
+void TextShaper::ShapeRun(std::u32string_view text, const Run& run, std::vector<GlyphRun>& glyphs) {
+  FontFace& face = *chain_[run.faceIndex].face;
+  const float scale = chain_[run.faceIndex].bitmapScale;
   const auto pixels = [scale](hb_position_t length) { return std::floor(static_cast<float>(length) * scale / 64); };
 
   hb_buffer_t* const buffer = buffer_.get();
-  const int length = static_cast<int>(run_.size());
   hb_buffer_clear_contents(buffer);
-  hb_buffer_add_utf32(buffer, run_.data(), length, 0, length);
-  const bool fromRight = level % 2 != 0;
+  hb_buffer_add_utf32(buffer, reinterpret_cast<const std::uint32_t*>(text.data()), static_cast<int>(text.size()),
+                      static_cast<unsigned>(run.begin), static_cast<int>(run.end - run.begin));
+  const bool fromRight = run.level % 2 != 0;
   hb_buffer_set_direction(buffer, fromRight ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
-  hb_buffer_guess_segment_properties(buffer);  // the script and the language
+  // Some scripts have rules that would take a family of emoji apart.
+  hb_buffer_set_script(buffer, FT_HAS_COLOR(face.freeType()) ? HB_SCRIPT_COMMON : run.script);
+  hb_buffer_guess_segment_properties(buffer);  // the language
   hb_shape(face.harfBuzz(), buffer, nullptr, 0);
 
   const unsigned count = hb_buffer_allocation_successful(buffer) ? hb_buffer_get_length(buffer) : 0;
   const hb_glyph_info_t* const shaped = hb_buffer_get_glyph_infos(buffer, nullptr);
   const hb_glyph_position_t* const positions = hb_buffer_get_glyph_positions(buffer, nullptr);
+  const std::size_t first = glyphs.size();
+  float advance = 0;  // of the cluster
   for (unsigned i = 0; i < count; ++i) {
-    const std::size_t source = std::min<std::size_t>(shaped[i].cluster, run_.size() - 1);
-    GlyphRun glyph{.codePoint = run_[source],
-                   .advance = pixels(positions[i].x_advance) + letterSpacing_,
-                   .faceIndex = faceIndex,
-                   .level = level,
+    const std::uint32_t cluster = shaped[i].cluster;
+    GlyphRun glyph{.codePoint = text[cluster],
+                   .advance = pixels(positions[i].x_advance),
+                   .faceIndex = run.faceIndex,
+                   .level = run.level,
                    .glyphIndex = shaped[i].codepoint,
-                   .cluster = places_[source],
+                   .cluster = cluster,
                    .offsetX = pixels(positions[i].x_offset),
                    .offsetY = pixels(positions[i].y_offset)};
+    advance += glyph.advance;
+    if (i + 1 == count || shaped[i + 1].cluster != cluster) {
+      if (advance != 0) glyph.advance += letterSpacing_;
+      advance = 0;
+    }
     // Most fonts lack the tab, and would show their box for missing characters.
-    if (glyph.glyphIndex != 0 || !JoinsAnyRun(glyph.codePoint)) SetInk(glyph, face.BoxOf(glyph.glyphIndex), scale);
+    if (glyph.glyphIndex != 0)
+      SetInk(glyph, face.BoxOf(glyph.glyphIndex), scale);
+    else if (!IsBlank(glyph.codePoint))
+      continue;
     glyphs.push_back(glyph);
   }
-  if (fromRight) std::reverse(glyphs.end() - count, glyphs.end());
-  run_.clear();
-  places_.clear();
+  if (fromRight) ReverseClusters(std::span(glyphs).subspan(first));
 }
 
 }  // namespace zadaradud
