@@ -27,8 +27,14 @@ bool PictureQueue::tick(double now, double period) {
   Ref<ShownPicture> next, last, late;
   {
     std::lock_guard lock(mutex_);
+    if (waiting_.empty()) return false;
     // A tenth of a tick makes up for times that were rounded.
-    if (waiting_.empty() || (onShow_ && now - shownAt_ < waiting_.front().minimumSeconds - period / 10)) return false;
+    const bool early = onShow_ && now - shownAt_ < waiting_.front().minimumSeconds - period / 10;
+    if (early && (shownAfterHold_ < kLong || waiting_.size() > 1)) {
+      waiting_.front().held = true;
+      return false;
+    }
+    shownAfterHold_ = waiting_.front().held && !early ? shownAfterHold_ + 1 : 0;
     late = takeLateOne();
     next = std::move(waiting_.front().picture);
     waiting_.pop_front();
@@ -43,7 +49,7 @@ bool PictureQueue::tick(double now, double period) {
 Ref<ShownPicture> PictureQueue::takeLateOne() {
   if (waiting_.size() < 2) shownWithOneBehind_ = 0;
   if (waiting_.size() < 2 || ++shownWithOneBehind_ <= kLong) return nullptr;
-  shownWithOneBehind_ = 0;
+  shownWithOneBehind_ = shownAfterHold_ = 0;
   Ref<ShownPicture> late = std::move(waiting_.front().picture);
   waiting_.pop_front();
   return late;

@@ -22,8 +22,8 @@ class PictureQueue {
   bool waiting() const;
 
   // A tick of the display. Shows the next picture once the one on show has had its time; answers whether it did.
-  // Whoever once drew ahead would stay ahead for good, and all that is seen would follow the pointer late. So now and
-  // then a picture is left out, if another one has been waiting behind it for long.
+  // Whoever once drew ahead would stay ahead for good, and all that is seen would follow the pointer late. So where
+  // pictures have been waiting in vain for long, one is left out, or shown a tick early if no other waits behind it.
   bool tick(double now, double period);
   Ref<ShownPicture> onShow() const;
 
@@ -31,6 +31,7 @@ class PictureQueue {
   struct Waiting {
     Ref<ShownPicture> picture;
     double minimumSeconds = 0;
+    bool held = false;  // at a tick that could have shown it
   };
   Ref<ShownPicture> takeLateOne();
 
@@ -38,7 +39,8 @@ class PictureQueue {
   std::deque<Waiting> waiting_;
   Ref<ShownPicture> onShow_;
   double shownAt_ = 0;
-  int shownWithOneBehind_ = 0;  // so many in a row, up to now
+  // So many in a row, up to now:
+  int shownWithOneBehind_ = 0, shownAfterHold_ = 0;
 };
 
 }  // namespace gpu

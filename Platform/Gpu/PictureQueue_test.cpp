@@ -39,6 +39,21 @@ TEST(PictureQueue, LeavesOneOutWhenAnotherWasAlwaysWaitingBehindIt) {
   EXPECT_EQ(std::count(times.begin(), times.end(), 0), 2);
 }
 
+TEST(PictureQueue, ShowsOneEarlyWhenEachHadToWaitForTheOneBefore) {
+  std::vector<double> times;
+  PictureQueue queue;
+  const auto add = [&] { queue.add(std::make_shared<Picture>(times), 2); };
+  add();
+  for (int now = 2; now <= 100; ++now) {
+    queue.tick(now, 1);
+    if (now % 2 == 0) add();  // right after the tick that shows the one before
+  }
+  std::vector<double> stays;
+  for (size_t i = 1; i < times.size(); ++i) stays.push_back(times[i] - times[i - 1]);
+  EXPECT_EQ(std::count(stays.begin(), stays.end(), 1), 1);
+  EXPECT_EQ(std::count(stays.begin(), stays.end(), 2), std::ssize(stays) - 1);
+}
+
 TEST(PictureQueue, ShowsAllPicturesOfADrawerThatIsOnlyNowAndThenAhead) {
   for (const std::vector<double>& times : {timesBehind(0, 100), timesBehind(1, 50, 20)})
     EXPECT_EQ(std::count(times.begin(), times.end(), 0), 0);
