@@ -132,7 +132,9 @@ bool Window::play(const std::string& source, const Options& options, std::string
   const auto listenForEnd = [&] {
     if (SDL_QuitRequested()) ending.ask();
   };
-  tev_set_scene_resolution(1);  // most wallpapers are larger than their window, which could not show all that was drawn
+  // Most wallpapers are larger than their window, or of another shape, and it could not show all that was drawn.
+  tev_set_scene_resolution(1);
+  tev_set_scene_display_framing_enabled(true);
   Player player;
   if (!player.play(source, options, layer, display.id, error)) return false;
 

@@ -338,30 +338,50 @@ TEST_P(SamePicturesOfExample, WithAndWithoutShortcuts) {
   EXPECT_TRUE(same(play(show, kAll, upheavals(small, true)), play(show, kNone, upheavals(small, false))));
 }
 
-// Compose layers, puppets, particles and texts all have to follow the window, also when it moves and is turned round.
-TEST_F(SamePictures, OfExamplesWhenOnlyWhatShowsIsDrawn) {
-  for (const std::string example : {"stained-glass", "heron", "campfire", "moonrise"}) {
-    Film films[2];
-    for (const bool framed : {false, true}) {
-      metal::SetMetalSceneDisplayFramingEnabled(framed);
-      const SteppedShow show{ZORVANE_ROOT "/Examples/" + example + "/project.json", 144, 144};
-      films[framed] = play(show, kAll, [&](SteppedPlayer& player, int frame) {
-        if (frame == 0) {
-          player.scene().resolution = SceneResolution::Screen;
-          player.renderer().SetZadaradudScalingMode(ZadaradudScalingMode::Fill);
-          player.rebuild();
-        }
-        EXPECT_EQ(player.scene().framed, framed) << example;
-        if (frame == 8 || frame == 16) player.renderer().SetZadaradudFraming({frame / 20.0, 0.5});
-        if (frame == 24) player.renderer().SetZadaradudHorizontalFlip(true);
-      });
-    }
-    for (int frame = 0; frame < kFrames; ++frame) {
-      const auto alike = [](std::byte a, std::byte b) { return std::abs(int(a) - int(b)) <= 8; };
-      EXPECT_TRUE(std::ranges::equal(films[0].frames[frame], films[1].frames[frame], alike))
-          << example << ", frame " << frame;
-    }
+// On a screen of another shape only what shows is drawn. Compose layers, puppets, particles and texts all have to
+// follow that part, also when it moves and is turned round; whatever reads the scene's own picture gets the whole of
+// it. Answers whether a part was enough.
+bool expectSameWhereItShows(const SteppedShow& show, const Events& events) {
+  bool part = false;
+  Film films[2];
+  for (const bool framed : {false, true}) {
+    metal::SetMetalSceneDisplayFramingEnabled(framed);
+    films[framed] = play(show, framed ? kAll : kNone, [&](SteppedPlayer& player, int frame) {
+      if (frame == 0) {
+        player.scene().resolution = SceneResolution::Screen;
+        pauseClips(player.scene(), *player.scene().sceneGraph);
+        player.renderer().SetZadaradudScalingMode(ZadaradudScalingMode::Fill);
+        player.rebuild();
+      }
+      if (events) events(player, frame);
+      part = part || (framed && !player.scene().hdr && player.scene().framed);
+      if (frame == 8 || frame == 16) player.renderer().SetZadaradudFraming({frame / 20.0, frame / 20.0});
+      if (frame == 24) player.renderer().SetZadaradudHorizontalFlip(true);
+    });
   }
+  const auto alike = [](std::byte a, std::byte b) { return std::abs(int(a) - int(b)) <= 4; };
+  for (int frame = 0; frame < kFrames; ++frame)
+    EXPECT_TRUE(std::ranges::equal(films[0].frames[frame], films[1].frames[frame], alike)) << "frame " << frame;
+  return part;
+}
+
+TEST_P(SamePicturesOfExample, WhenOnlyWhatShowsIsDrawn) {
+  const bool part = expectSameWhereItShows({ZORVANE_ROOT "/Examples/" + GetParam() + "/project.json", 144, 144}, {});
+  if (GetParam() == "night-train" || GetParam() == "heron") {
+    EXPECT_TRUE(part);
+  }
+}
+
+TEST_F(SamePictures, OfRandomWallpapersWhenOnlyWhatShowsIsDrawn) {
+  int parts = 0;
+  for (unsigned seed = firstSeed(); seed < firstSeed() + 24; ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    const RandomWallpaper wallpaper(seed);
+    SteppedShow show = showOf(wallpaper, seed);
+    show.width /= 2;
+    parts += expectSameWhereItShows(show, scriptOf(wallpaper, seed));
+  }
+  EXPECT_GT(parts, 0);
 }
 
 std::vector<std::string> examples() {

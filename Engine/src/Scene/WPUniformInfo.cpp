@@ -48,6 +48,7 @@ constexpr NamedUniform kUniforms[] = {
     {"g_ParallaxPosition", BuiltIn::ParallaxPosition},
     {"g_TexelSize", BuiltIn::TexelSize},
     {"g_TexelSizeHalf", BuiltIn::TexelSizeHalf},
+    {"g_DrawnTexelSize", BuiltIn::DrawnTexelSize},
     {"g_Screen", BuiltIn::Screen},
     {"g_LightsPosition", BuiltIn::LightsPosition},
     {"g_LightsColorPremultiplied", BuiltIn::LightsColorPremultiplied},

@@ -48,6 +48,7 @@ enum class BuiltIn : std::uint8_t {
   ParallaxPosition,
   TexelSize,
   TexelSizeHalf,
+  DrawnTexelSize,
   Screen,
   LightsPosition,
   LightsColorPremultiplied,

@@ -26,11 +26,13 @@ void TellSurfaceSize(Scene& scene, const SurfaceState& surface) {
     scene.imageSource->SetTextureSurfaceSize(surface.width, surface.height);
 }
 
+// The screen is the whole picture, also while only a part of it is drawn: shaders take its shape from there.
 void TellScreenSize(Scene& scene, const TargetSizing& sizing) {
   if (!scene.shaderValueUpdater) return;
-  const auto width = static_cast<std::int32_t>(sizing.renderWidth());
-  const auto height = static_cast<std::int32_t>(sizing.renderHeight());
-  scene.shaderValueUpdater->SetScreenSize(width, height);
+  const std::uint32_t width = sizing.renderWidth(), height = sizing.renderHeight();
+  const render::SceneRasterWindow& window = sizing.window();
+  scene.shaderValueUpdater->SetScreenSize(static_cast<std::int32_t>(window.cropped() ? window.fullWidth : width),
+                                          static_cast<std::int32_t>(window.cropped() ? window.fullHeight : height));
   scene.shaderValueUpdater->SetTexelSize(1 / static_cast<float>(width), 1 / static_cast<float>(height));
 }
 

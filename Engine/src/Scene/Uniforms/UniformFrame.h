@@ -20,8 +20,8 @@ struct UniformFrame {
   Vector2f pointer{0.5f, 0.5f}, lastPointer{0.5f, 0.5f};
   Vector2f smoothedPointer{0.5f, 0.5f};  // what parallax follows
   std::uint32_t buttons = 0, lastButtons = 0;
-  std::array<std::int32_t, 2> screenSize{1920, 1080};
-  Vector2f texelSize{1.0f / 1920, 1.0f / 1080};
+  std::array<std::int32_t, 2> screenSize{1920, 1080};  // of the whole picture
+  Vector2f texelSize{1.0f / 1920, 1.0f / 1080};        // as a share of the part that is drawn
 
   // Worked out when the first draw needs it.
   LightPacking lights;

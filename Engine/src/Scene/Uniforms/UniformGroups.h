@@ -12,7 +12,7 @@ inline constexpr WPUniformInfo kTimeOfDay{BuiltIn::DayTime, BuiltIn::Daytime};
 inline constexpr WPUniformInfo kClocks = kRunTime | kTimeOfDay;
 inline constexpr WPUniformInfo kPointer{BuiltIn::PointerPosition, BuiltIn::PointerPositionLast, BuiltIn::PointerState};
 inline constexpr WPUniformInfo kScreen{BuiltIn::TextureReductionScale, BuiltIn::Screen, BuiltIn::TexelSize,
-                                       BuiltIn::TexelSizeHalf};
+                                       BuiltIn::TexelSizeHalf, BuiltIn::DrawnTexelSize};
 inline constexpr WPUniformInfo kSound{BuiltIn::AudioSpectrum16Left, BuiltIn::AudioSpectrum16Right,
                                       BuiltIn::AudioSpectrum32Left, BuiltIn::AudioSpectrum32Right,
                                       BuiltIn::AudioSpectrum64Left, BuiltIn::AudioSpectrum64Right};

@@ -48,8 +48,9 @@ void SendScreen(const UniformDraw& draw) {
   const auto width = static_cast<float>(frame.screenSize[0]), height = static_cast<float>(frame.screenSize[1]);
   draw.Send(BuiltIn::TextureReductionScale, 1.0f);
   draw.Send(BuiltIn::Screen, Vector3f{width, height, width / height});
-  draw.Send(BuiltIn::TexelSize, frame.texelSize);
-  draw.Send(BuiltIn::TexelSizeHalf, frame.texelSize * 0.5f);
+  draw.Send(BuiltIn::TexelSize, Vector2f{1 / width, 1 / height});
+  draw.Send(BuiltIn::TexelSizeHalf, Vector2f{0.5f / width, 0.5f / height});
+  draw.Send(BuiltIn::DrawnTexelSize, frame.texelSize);
 }
 
 // The sizes of the targets that the draw samples; other textures' sizes are constants of the material.

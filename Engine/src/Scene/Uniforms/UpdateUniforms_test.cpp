@@ -82,7 +82,7 @@ TEST_F(UpdateUniforms, OfALayerInTheScene) {
   updater.cameraParallaxAmount = 0.5f;
   updater.cameraParallaxMouseInfluence = 0.5f;
   updater.SetScreenSize(1600, 800);
-  updater.SetTexelSize(1.0f / 1600, 1.0f / 800);
+  updater.SetTexelSize(1.0f / 500, 1.0f / 800);  // a part as wide as that is drawn
   scene.renderTargets["_rt_other"] = {.width = 64, .height = 32, .mipLevels = 3};
 
   WPShaderValueData data;
@@ -138,6 +138,7 @@ TEST_F(UpdateUniforms, OfALayerInTheScene) {
       {"g_Screen", {1600, 800, 2}},
       {"g_TexelSize", {1.0f / 1600, 1.0f / 800}},
       {"g_TexelSizeHalf", {0.5f / 1600, 0.5f / 800}},
+      {"g_DrawnTexelSize", {1.0f / 500, 1.0f / 800}},
       {"g_Texture1Resolution", {64, 32, 64, 32}},
       {"g_Texture1MipMapInfo", {3}},
       {"g_Texture1Texel", {1.0f / 64, 1.0f / 32, 64, 32}},

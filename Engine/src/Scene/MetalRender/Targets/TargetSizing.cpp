@@ -44,6 +44,23 @@ StringSet ReferencedNames(const Scene& scene, const rg::RenderGraph& graph) {
   return names;
 }
 
+// Such a pass blurs, bends or places what it reads by shares of the whole picture, and looks beside what shows. A scene
+// that doesn't clear its picture goes on with the last one.
+bool ReadsScenePicture(const Scene& scene, const rg::RenderGraph& graph) {
+  if (!scene.clearEnabled) return true;
+  const std::string_view picture = scene.ResolveRenderTargetName(kOutputTarget);
+  const auto reads = [&](std::string_view name) {
+    return !name.empty() && scene.ResolveRenderTargetName(name) == picture;
+  };
+  return std::ranges::any_of(graph.topologicalOrder(), [&](std::size_t id) {
+    const rg::Pass* const pass = graph.getPass(id);
+    if (const auto* draw = dynamic_cast<const rg::DrawPass*>(pass))
+      return std::ranges::any_of(draw->desc.textures, reads);
+    const auto* const copy = dynamic_cast<const rg::CopyPass*>(pass);
+    return copy && reads(copy->desc.source);
+  });
+}
+
 }  // namespace
 
 ZadaradudScalingLayout SceneScalingLayout(const SurfaceState& surface, const Scene& scene, std::uint32_t width,
@@ -89,7 +106,8 @@ bool TargetSizing::usesDisplayFraming(const Scene& scene) const {
 }
 
 void TargetSizing::alignWindow(const Scene& scene, const rg::RenderGraph& graph) {
-  alignment_ = scene.hdr ? 0 : render::ScreenBoundWindowAlignment(scene, ReferencedNames(scene, graph));
+  const bool whole = scene.hdr || ReadsScenePicture(scene, graph);
+  alignment_ = whole ? 0 : render::ScreenBoundWindowAlignment(scene, ReferencedNames(scene, graph));
   framingEnabled_ = SdrDisplayFramingEnabled();
 }
 
