@@ -46,9 +46,16 @@ void AddQuads(const std::vector<PlacedCell>& placed, float atlasSize, TextGlyphB
   const auto inAtlas = [atlasSize](std::uint32_t at) { return static_cast<float>(at) / atlasSize; };
   for (const PlacedCell& at : placed) {
     const GlyphCell& cell = *at.cell;
-    (cell.color ? build.colorGlyphs : build.glyphs)
-        .push_back({at.left, at.bottom(), at.right(), at.top, inAtlas(cell.x), inAtlas(cell.y),
-                    inAtlas(cell.x + cell.width), inAtlas(cell.y + cell.height)});
+    const TextGlyphQuad quad{at.left,
+                             at.bottom(),
+                             at.right(),
+                             at.top,
+                             inAtlas(cell.x),
+                             inAtlas(cell.y),
+                             inAtlas(cell.x + cell.width),
+                             inAtlas(cell.y + cell.height)};
+    if (at.letter) (cell.color ? build.colorGlyphs : build.glyphs).push_back(quad);
+    if (at.rim && build.distanceField) build.rims.push_back(quad);
   }
 }
 
@@ -88,6 +95,7 @@ void AddBoxes(const TypesetLines& set, TextHorizontalAlign align, GlyphAtlas& at
                             card.left + std::ceil(pen + box.inkRight), card.top - std::floor(baseline - box.inkTop), s,
                             t, s, t});
   });
+  if (build.distanceField) build.rims = build.glyphs;
 }
 
 }  // namespace

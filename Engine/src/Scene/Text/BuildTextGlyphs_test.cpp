@@ -119,6 +119,15 @@ TEST(BuildTextGlyphs, LettersAreJoinedWhereTheirOverlapsWouldShow) {
   }
 }
 
+TEST(BuildTextGlyphs, AnEmojiSharesItsOutlineWithTheLettersBesideIt) {
+  TextLayerState state = PlainText("a😀b");
+  state.style.outline = state.translucent = true;
+  const TextGlyphBuild build = BuildTextGlyphs(state);
+  EXPECT_EQ(build.rims.size(), 1u);
+  EXPECT_EQ(build.glyphs.size(), 1u);
+  EXPECT_EQ(build.colorGlyphs.size(), 1u);
+}
+
 // Or blurs would mix in black.
 TEST(BuildTextGlyphs, AnEmojiHasItsColoursAlsoWhereItShowsNothing) {
   for (const bool fields : {false, true}) {

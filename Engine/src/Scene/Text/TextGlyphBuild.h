@@ -27,6 +27,7 @@ struct TextGlyphBuild {
   bool distanceField = false;  // the atlas holds those, not coverage
   std::vector<TextGlyphQuad> glyphs;
   std::vector<TextGlyphQuad> colorGlyphs;  // emoji; the same coordinates hold in both pictures
+  std::vector<TextGlyphQuad> rims;         // from which outlines and shadows are drawn; of distance fields only
   TextAtlasPicture atlas;
   TextAtlasPicture colorAtlas;  // absent without colour glyphs
 };

@@ -92,9 +92,7 @@ void WriteTextGlyphs(SceneMesh& mesh, const TextGlyphBuild& build) {
   const std::span<const TextGlyphQuad> plain = build.glyphs, coloured = build.colorGlyphs;
   const auto width = static_cast<float>(std::max(build.atlas.width, 1u));
   if (build.distanceField && DrawsParts(TextMaterialAt(mesh, kGlyphSlot)))
-    WriteTextGlyphSubmesh(
-        mesh, kGlyphSlot, width,
-        {{plain, Shadow}, {coloured, Shadow}, {plain, Outline}, {coloured, Outline}, {plain, Letter}});
+    WriteTextGlyphSubmesh(mesh, kGlyphSlot, width, {{build.rims, Shadow}, {build.rims, Outline}, {plain, Letter}});
   else
     WriteTextGlyphSubmesh(mesh, kGlyphSlot, width, {{plain, Letter}});
   WriteTextGlyphSubmesh(mesh, kColorGlyphSlot, width, {{coloured, Letter}});

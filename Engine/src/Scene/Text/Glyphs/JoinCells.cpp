@@ -93,8 +93,7 @@ void ForEachNearPair(const std::vector<PlacedCell>& cells, const Visit& visit) {
   }
 }
 
-// Those whose letters touch, directly or by way of others; none when no two do. An emoji stays alone: it has colours of
-// its own.
+// Those whose letters touch, directly or by way of others; none when no two do.
 std::vector<Group> GroupsOf(const std::vector<PlacedCell>& cells, const CellReader& reader, float reach) {
   std::vector<std::size_t> groupOf(cells.size());
   std::iota(groupOf.begin(), groupOf.end(), 0);
@@ -104,7 +103,7 @@ std::vector<Group> GroupsOf(const std::vector<PlacedCell>& cells, const CellRead
   };
   bool anyTouch = false;
   ForEachNearPair(cells, [&](std::size_t i, std::size_t k) {
-    if (cells[i].cell->color || cells[k].cell->color || !reader.touch(cells[i], cells[k], reach)) return;
+    if (!reader.touch(cells[i], cells[k], reach)) return;
     groupOf[leaderOf(k)] = leaderOf(i);
     anyTouch = true;
   });
@@ -160,7 +159,7 @@ std::vector<std::uint8_t> Joined(const std::vector<PlacedCell>& cells, const Gro
   const auto& [place, frame] = joined;
   std::vector<std::uint8_t> picture(channels * frame.width * frame.height);
   for (const std::size_t i : group) {
-    const auto& [cell, left, top] = cells[i];
+    const auto& [cell, left, top, rim, letter] = cells[i];
     const float x0 = (left - place.left) / frame.scale, y0 = (place.top - top) / frame.scale;
     const float grown = cell->scale / frame.scale;
     const auto begin = [](float at) { return static_cast<std::uint32_t>(std::max(std::floor(at + 0.01f), 0.0f)); };
@@ -190,21 +189,32 @@ std::unique_ptr<GlyphAtlas> JoinOverlappingCells(std::vector<PlacedCell>& cells,
 
   auto own = std::make_unique<GlyphAtlas>(atlas.distanceField());
   std::vector<PlacedCell> joinedCells;
-  for (const Group& group : groups) {
+  const auto add = [&](const Group& group, bool rim, bool letter) {
     const bool alone = group.size() == 1;
     const GlyphCell& first = *cells[group.front()].cell;
-    const std::string key = alone ? std::to_string(first.x) + "," + std::to_string(first.y) : std::to_string(group[0]);
+    const std::string key =
+        alone ? std::to_string(first.x) + "," + std::to_string(first.y) : std::to_string(joinedCells.size());
     JoinedCell joined = FrameOf(cells, group);
-    const GlyphCell* const known = own->Find(key);
-    if (!known) {
+    joined.place.rim = rim;
+    joined.place.letter = letter;
+    joined.place.cell = own->Find(key);
+    if (!joined.place.cell) {
       if (alone) joined.cell = first;
-      if (!own->Place(joined.cell)) return nullptr;
+      if (!own->Place(joined.cell)) return false;
       const std::vector<std::uint8_t> pixels = Joined(cells, group, joined, reader, atlas.channels());
       joined.place.cell = &own->Insert(key, std::move(joined.cell), pixels);
-    } else {
-      joined.place.cell = known;
     }
     joinedCells.push_back(joined.place);
+    return true;
+  };
+  for (const Group& group : groups) {
+    Group letters, emoji;
+    for (const std::size_t i : group) (cells[i].cell->color ? emoji : letters).push_back(i);
+    const bool apart = group.size() > 1 && !emoji.empty();
+    if (!add(group, true, !apart)) return nullptr;
+    if (apart && !letters.empty() && !add(letters, false, true)) return nullptr;
+    for (const std::size_t i : emoji)
+      if (apart && !add({i}, false, true)) return nullptr;
   }
   cells = std::move(joinedCells);
   return own;

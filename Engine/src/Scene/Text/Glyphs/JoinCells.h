@@ -14,12 +14,13 @@ namespace zadaradud {
 struct PlacedCell {
   const GlyphCell* cell = nullptr;
   float left = 0, top = 0;
+  bool rim = true, letter = true;  // what is drawn of it: outline and shadow, and the letter itself
 
   float right() const { return left + cell->scale * static_cast<float>(cell->width); }
   float bottom() const { return top - cell->scale * static_cast<float>(cell->height); }
 };
 
-// An atlas for this text alone, to which the cells then belong, emoji as they are. Null, and nothing is changed, when
+// An atlas for this text alone, to which the cells then belong. Emoji share only the rim of the letters beside them. Null, and nothing is changed, when
 // no letters overlap or a text is too large. Distance fields overlap `reach` pixels beyond the ink, up to their margin.
 std::unique_ptr<GlyphAtlas> JoinOverlappingCells(std::vector<PlacedCell>& cells, GlyphAtlas& atlas, float reach);
 
