@@ -2,8 +2,9 @@
 // input is a JSON command, and is answered by a line that tells how the wallpaper fares:
 //
 //   {"play": PROJECT, "size": [W, H], "quality": [5 numbers], "scaling": N, "pan": Y, "cache": FOLDER,
-//    "choices": {...}, "whole": YES}
+//    "choices": {...}, "whole": YES, "fitted": YES}
 //                      whole: also what the screen does not show of a flat scene is drawn
+//                      fitted: scenes are drawn at the size of the screen, not at their own
 //   {"preview": {...}}   changes properties without a load
 //   {"save": {...}}      changes them for good, which loads the wallpaper anew
 //   {"pointer": [X, Y]}  moves it; in the unit square of the screen
@@ -100,6 +101,7 @@ int main() {
     if (command.contains("play")) {
       show.reset();
       tev_set_scene_display_framing_enabled(!command["whole"]);
+      tev_set_scene_resolution(command["fitted"] ? 1 : 0);
       show = Play(command);
     }
     if (command.contains("preview"))
@@ -115,7 +117,8 @@ int main() {
     if (command.contains("button")) tev_scene_zadaradud_mouse_button(show->scene, 0, command["button"]);
     if (command.contains("colours")) {
       const json& sliders = command["colours"];
-      const tev_user_options options{true, sliders[0], sliders[1], sliders[2], sliders[3], nullptr, 100, false, true, 100};
+      const tev_user_options options{true,    sliders[0], sliders[1], sliders[2], sliders[3],
+                                     nullptr, 100,        false,      true,       100};
       tev_scene_zadaradud_set_user_options(show->scene, &options);
     }
     if (command.contains("mirror"))

@@ -94,10 +94,11 @@ class Stagehand:
         return [line for level, line in self.log if level]
 
     def play(self, project, size, samples=0, shadows=2, volumetrics=2, reflection=True, post=2, scaling=1, pan=0.5,
-             choices={}, whole=False):
+             choices={}, whole=False, fitted=False):
         self.log, self.size = [], size
         self.ask(play=project, size=list(size), scaling=scaling, pan=pan, choices=choices,
-                 quality=[samples, shadows, volumetrics, reflection, post], cache=self.folder + "/cache", whole=whole)
+                 quality=[samples, shadows, volumetrics, reflection, post], cache=self.folder + "/cache", whole=whole,
+                 fitted=fitted)
 
     def look(self):
         """What the screen shows now; without data before the first picture."""

@@ -1,5 +1,6 @@
 """What is for quality alone changes nothing else: glows, the user's colours, the size of the canvas and of the screen."""
 from table import Scene, Table
+from stagehand import png
 
 BLACK, WHITE = (0, 0, 0), (255, 255, 255)
 HDR = 4  # of post-processing: layers may be brighter than white
@@ -25,6 +26,28 @@ def lit(cleared=True, **general):
                  {"clearenabled": cleared, "bloomstrength": 1, "bloomthreshold": 0.5, **general})
 
 
+# A picture of lines, each a pixel wide, which are grey from afar; and an effect that changes nothing.
+PLAIN = {"blending": "normal", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
+LINES = {
+    "materials/lines.png": png([[BLACK, (1, 1, 1)] * 400] * 450),
+    "materials/lines.json": {"passes": [{"shader": "genericimage2", "textures": ["lines"], **PLAIN}]},
+    "models/lines.json": {"material": "materials/lines.json", "width": 800, "height": 450},
+    "effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
+    "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN}]},
+    "shaders/neutral.vert": """
+attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
+void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }""",
+    "shaders/neutral.frag": """
+uniform sampler2D g_Texture0; // {"hidden":true}
+varying vec2 v_TexCoord;
+void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }"""}
+
+
+def lines(scale, canvas, effects=()):
+    picture = {"image": "models/lines.json", "origin": (canvas[0] / 2, canvas[1] / 2, 0), "scale": (scale, scale, 1)}
+    return Scene([{**picture, "effects": [{"file": f"effects/{name}.json"} for name in effects]}], canvas=canvas, files=LINES)
+
+
 def main():
     table = Table("quality")
     glowing, bright = {"bloom": True}, {"bloom": True, "hdr": True}
@@ -42,6 +65,13 @@ def main():
         scene.files["scene.json"]["objects"] += [{"id": 9, **each} for each in more]
         table.row(f"more contrast on a grey card drawn {name}", scene, STRONG, post=post, telling=True,
                   pixels={(110, 45): (56,) * 3, (40, 45): WHITE, (150, 80): BLACK})
+
+    grey = {(x, y): (128,) * 3 for x in range(20, 140, 7) for y in (20, 45, 70)}
+    for name, scene, how in (
+            ("a picture", lines(0.2, (160, 90)), {}),
+            ("a picture with an effect", lines(0.2, (160, 90), ["neutral"]), {}),
+            ("a picture with an effect on a large canvas", lines(1, (800, 450), ["neutral"]), {"fitted": True})):
+        table.row(f"fine lines of {name} are grey from afar", scene, pixels=grey, by=4, telling=True, **how)
     table.play()
 
 

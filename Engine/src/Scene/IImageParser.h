@@ -46,14 +46,17 @@ class IImageParser {
   }
   virtual void RemoveImage(std::string_view) {}  // that was published; the system's own stay
 
-  // Lets readers leave out mip levels that are larger than the surface can show.
-  virtual void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) {
+  // Lets readers leave out mip levels that are larger than the surface can show. `scale` is the size at which the scene
+  // is drawn, over its own: as much of a picture stays, so that one which shows only in part is as sharp as the others.
+  virtual void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height, double scale = 0) {
     surfaceSize = width != 0 && height != 0 ? std::max(width, height) : 0;
+    sceneScale = scale;
   }
   virtual void SetVariantCondition(VariantCondition condition) { variantCondition = std::move(condition); }
 
  protected:
   std::uint64_t surfaceSize = 0;  // 0: leave out nothing
+  double sceneScale = 0;
   VariantCondition variantCondition;
 };
 

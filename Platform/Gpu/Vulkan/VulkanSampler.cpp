@@ -19,6 +19,8 @@ Ref<VulkanSampler> VulkanSampler::make(VulkanDevice& device, const SamplerDesc& 
       .addressModeU = toVulkan(desc.s),
       .addressModeV = toVulkan(desc.t),
       .addressModeW = toVulkan(desc.r),
+      // Rounding to a level would blur what is hardly made smaller: this reads each down to half its size.
+      .mipLodBias = desc.mipmapped && desc.minLinear && !desc.mipLinear ? -0.5f : 0.0f,
       .anisotropyEnable = driver.anisotropy && anisotropy > 1,
       .maxAnisotropy = std::max(anisotropy, 1.0f),
       .compareEnable = desc.compareGreater,

@@ -8,6 +8,7 @@
 #include "Scene/MetalRender/Passes/GraphDemand.h"
 #include "Scene/MetalRender/Passes/PassDescriptions.h"
 #include "Scene/MetalRender/Passes/SupportChecks.h"
+#include "Scene/MetalRender/Textures/SmallPictures.h"
 #include "Scene/RenderCommon/SceneToRenderGraph.h"
 #include "Scene/Scene.h"
 
@@ -18,12 +19,12 @@ constexpr std::uint32_t kUniformAlignment = 256;
 constexpr std::uint32_t kMostUniformBytes = 256 << 20;  // of all draws together
 
 // Readers of pictures may leave out what the surface is too small to show.
-void TellSurfaceSize(Scene& scene, const SurfaceState& surface) {
+void TellSurfaceSize(Scene& scene, const SurfaceState& surface, const TargetSizing& sizing) {
   if (!scene.imageSource) return;
   if (scene.followsSurface)
     scene.imageSource->SetTextureSurfaceSize(0, 0);
   else
-    scene.imageSource->SetTextureSurfaceSize(surface.width, surface.height);
+    scene.imageSource->SetTextureSurfaceSize(surface.width, surface.height, sizing.sceneScale(scene));
 }
 
 // The screen is the whole picture, also while only a part of it is drawn: shaders take its shape from there.
@@ -64,9 +65,9 @@ bool MetalRender::Impl::compile(Scene& scene, rg::RenderGraph& renderGraph) {
 }
 
 bool MetalRender::Impl::prepareGraph(Scene& scene, rg::RenderGraph& renderGraph, std::string& error) {
-  TellSurfaceSize(scene, surface);
   sizing.alignWindow(scene, renderGraph);
   sizing.resolve(scene);
+  TellSurfaceSize(scene, surface, sizing);
   if (bloomFollowedSize(scene)) {
     const std::unique_ptr<rg::RenderGraph> resized = sceneToRenderGraph(scene);
     if (!resized) {
@@ -77,6 +78,7 @@ bool MetalRender::Impl::prepareGraph(Scene& scene, rg::RenderGraph& renderGraph,
     sizing.resolve(scene);
   }
 
+  GiveLevelsToSmallPictures(scene, renderGraph);
   error = MetalGraphRejection(scene, renderGraph);
   if (!error.empty()) return false;
   refreshDisplayOutput(scene);

@@ -7,6 +7,7 @@
 #include "Scene/MetalRender/Draws/MetalProgramCache.h"
 #include "Scene/MetalRender/Draws/ResourcePlan.h"
 #include "Scene/MetalRender/Draws/VertexInputs.h"
+#include "Scene/MetalRender/Textures/SmallPictures.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
@@ -185,7 +186,9 @@ bool DrawPreparation::findTexture(Draw& draw, std::size_t slot) {
   }
 
   gpu::Ref<gpu::Sampler>& sampler = pass.samplers[slot];
-  const bool missing = !textures_.resolve(draw.scene, name, &sampler) && !textures_.mayComeLater(name);
+  const bool missing =
+      !textures_.resolve(draw.scene, name, &sampler, -1, ShowsTexture(draw.scene, draw.description, slot)) &&
+      !textures_.mayComeLater(name);
   if (missing) {
     std::string text = "an image a layer needs could not be loaded: slot " + std::to_string(slot) + " (" +
                        draw.material->name + "): " + name;

@@ -44,7 +44,8 @@ bool MayShare(const PassList& list, const Span& span) {
   const TargetFacts* const facts = list.facts(span.name);
   if (!span.freshStart || !facts || span.name == list.output || span.name.starts_with(kLayerCompositePrefix))
     return false;
-  return facts->plain() && !facts->aliased && !facts->pinned && !facts->hasDepth && !facts->persistent &&
+  return facts->shape.format != gpu::Format::D32F && !facts->aliased && !facts->pinned && !facts->hasDepth &&
+         !facts->persistent &&
          OwnerLocalTarget(list.graph, span.name, list.graph.passes[list.graph.passAt(span.first)]);
 }
 

@@ -148,6 +148,10 @@ void TargetSizing::resolve(Scene& scene) {
   render::ResolveTargetSizes(scene);
 }
 
+double TargetSizing::sceneScale(const Scene& scene) const {
+  return render_.width * scene.rasterWindow[0] / render::ResolveSceneSourceExtent(scene, surfaceSize()).width;
+}
+
 bool TargetSizing::refreshFraming(Scene& scene) {
   if (!scene.hdr && surface_.width != 0 && surface_.height != 0) followPlacement(scene);
   return frameScene(scene);

@@ -40,6 +40,7 @@ class TargetSizing {
   const render::SceneRasterWindow& window() const { return window_; }
   std::uint32_t renderWidth() const { return render_.width; }
   std::uint32_t renderHeight() const { return render_.height; }
+  double sceneScale(const Scene& scene) const;  // at which the whole scene is drawn, or would be
 
  private:
   struct Placement {

@@ -1,8 +1,10 @@
 #include "Scene/MetalRender/Textures/ImageTexture.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
+#include <limits>
 #include <vector>
 
 namespace zadaradud::metal {
@@ -61,6 +63,66 @@ bool LevelIsWrittenWhole(const gpu::TextureDesc& texture, const ImagePixelFormat
   return region.width == std::uint32_t(level.width) && region.height == std::uint32_t(level.height);
 }
 
+bool IsCutOut(const ImageData& pixels) {
+  for (std::int64_t i = 3; i < pixels.byteSize; i += 4)
+    if (pixels.pixels[std::size_t(i)] != 255) return true;
+  return false;
+}
+
+// Four pixels become one. What can't be seen has no say in the colour.
+std::array<std::uint8_t, 4> Merged(const std::array<const std::uint8_t*, 4>& four) {
+  std::array<std::uint32_t, 4> sum{};
+  for (const std::uint8_t* pixel : four) {
+    for (std::size_t c = 0; c < 3; ++c) sum[c] += pixel[c] * pixel[3];
+    sum[3] += pixel[3];
+  }
+  std::array<std::uint8_t, 4> merged{0, 0, 0, std::uint8_t((sum[3] + 2) / 4)};
+  for (std::size_t c = 0; c < 3 && sum[3] != 0; ++c) merged[c] = std::uint8_t((sum[c] + sum[3] / 2) / sum[3]);
+  return merged;
+}
+
+// The card would mix the black behind transparent pixels into the edges of what is cut out.
+void WriteLevelsOfCutOut(gpu::Texture& texture, const ImageData& largest) {
+  const std::uint8_t* from = largest.pixels.get();
+  std::vector<std::uint8_t> before, now;
+  std::int32_t width = largest.width, height = largest.height;
+  for (std::uint32_t level = 1; level < texture.desc().levels; ++level) {
+    const std::int32_t smallWidth = std::max(width / 2, 1), smallHeight = std::max(height / 2, 1);
+    now.resize(std::size_t(smallWidth) * smallHeight * 4);
+    std::uint8_t* to = now.data();
+    for (std::int32_t y = 0; y < smallHeight; ++y) {
+      const std::uint8_t* const upper = from + std::size_t(2 * y) * width * 4;
+      const std::uint8_t* const lower = 2 * y + 1 < height ? upper + std::size_t(width) * 4 : upper;
+      for (std::int32_t x = 0; x < smallWidth; ++x, to += 4) {
+        const std::size_t left = std::size_t(x) * 8, right = 2 * x + 1 < width ? left + 4 : left;
+        std::ranges::copy(Merged({upper + left, upper + right, lower + left, lower + right}), to);
+      }
+    }
+    width = smallWidth;
+    height = smallHeight;
+    texture.write({.width = std::uint32_t(width), .height = std::uint32_t(height)}, level, now.data(),
+                  std::size_t(width) * 4, now.size());
+    before.swap(now);
+    from = before.data();
+  }
+}
+
+// Others may read the texture at once, through queues of their own.
+bool MakeLevels(gpu::Queue& queue, const gpu::Ref<gpu::Texture>& texture, const ImageData& largest) {
+  if (texture->desc().format == gpu::Format::RGBA8 && IsCutOut(largest)) {
+    WriteLevelsOfCutOut(*texture, largest);
+    return true;
+  }
+  const auto commands = queue.commandBuffer();
+  const auto blit = commands ? commands->blit() : nullptr;
+  if (!blit) return false;
+  blit->generateMipmaps(texture);
+  blit->end();
+  commands->commit();
+  commands->wait();
+  return commands->status() == gpu::Status::Completed;
+}
+
 }  // namespace
 
 ImagePixelFormat PixelFormatOf(TextureFormat format, const gpu::Device& device) {
@@ -106,17 +168,19 @@ std::uint32_t ImageTextureLevels(std::size_t levels, std::int32_t width, std::in
   return std::uint32_t(std::min<std::size_t>(levels, std::size_t(std::bit_width(side))));
 }
 
-gpu::Ref<gpu::Texture> MakeImageTexture(gpu::Device& device, const ImagePixelFormat& format, const Image::Slot& slot) {
+gpu::Ref<gpu::Texture> MakeImageTexture(gpu::Device& device, const ImagePixelFormat& format, const Image::Slot& slot,
+                                        gpu::Queue* levelMaker) {
   const bool volume = slot.depth >= 2;
   if (slot.width < 1 || slot.height < 1 || slot.levels.empty() || (format.compressed() && volume)) return nullptr;
-  const auto texture =
-      device.makeTexture({.type = volume ? gpu::TexType::D3 : gpu::TexType::D2,
-                          .format = format.format,
-                          .width = std::uint32_t(slot.width),
-                          .height = std::uint32_t(slot.height),
-                          .depth = std::uint32_t(std::max(slot.depth, 1)),
-                          .levels = ImageTextureLevels(slot.levels.size(), slot.width, slot.height, slot.depth)});
-  return texture && UploadImageLevels(*texture, format, slot) ? texture : nullptr;
+  const std::size_t levels = levelMaker ? std::numeric_limits<std::size_t>::max() : slot.levels.size();
+  const auto texture = device.makeTexture({.type = volume ? gpu::TexType::D3 : gpu::TexType::D2,
+                                           .format = format.format,
+                                           .width = std::uint32_t(slot.width),
+                                           .height = std::uint32_t(slot.height),
+                                           .depth = std::uint32_t(std::max(slot.depth, 1)),
+                                           .levels = ImageTextureLevels(levels, slot.width, slot.height, slot.depth)});
+  if (!texture || !UploadImageLevels(*texture, format, slot)) return nullptr;
+  return !levelMaker || MakeLevels(*levelMaker, texture, slot.levels.front()) ? texture : nullptr;
 }
 
 bool UploadImageLevels(gpu::Texture& texture, const ImagePixelFormat& format, const Image::Slot& slot) {
@@ -139,7 +203,7 @@ bool UploadImageLevels(gpu::Texture& texture, const ImagePixelFormat& format, co
 
 bool TextureHoldsImage(const gpu::Texture& texture, const ImagePixelFormat& format, const Image::Slot& slot) {
   const gpu::TextureDesc& desc = texture.desc();
-  if (desc.levels != slot.levels.size() || desc.width != std::uint32_t(slot.width) ||
+  if (desc.levels < slot.levels.size() || desc.width != std::uint32_t(slot.width) ||
       desc.height != std::uint32_t(slot.height) || desc.depth != std::uint32_t(std::max(slot.depth, 1)))
     return false;
 

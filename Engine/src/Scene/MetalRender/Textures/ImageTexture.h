@@ -25,8 +25,10 @@ ImagePixelFormat PixelFormatOf(TextureFormat format, const gpu::Device& device);
 // As many mip levels as a picture of that size can have, at most.
 std::uint32_t ImageTextureLevels(std::size_t levels, std::int32_t width, std::int32_t height, std::int32_t depth = 1);
 
-// None when the picture cannot become a texture, or one of its levels is shorter than it says.
-gpu::Ref<gpu::Texture> MakeImageTexture(gpu::Device& device, const ImagePixelFormat& format, const Image::Slot& slot);
+// None when the picture cannot become a texture, or one of its levels is shorter than it says. A queue makes all
+// smaller levels that the picture lacks.
+gpu::Ref<gpu::Texture> MakeImageTexture(gpu::Device& device, const ImagePixelFormat& format, const Image::Slot& slot,
+                                        gpu::Queue* levelMaker = nullptr);
 
 // Leaves out levels that do not fit into the texture's. False, with nothing written, when one has too few bytes.
 bool UploadImageLevels(gpu::Texture& texture, const ImagePixelFormat& format, const Image::Slot& slot);

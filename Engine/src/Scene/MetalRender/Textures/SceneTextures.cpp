@@ -4,6 +4,7 @@
 
 #include "Scene/IImageParser.h"
 #include "Scene/MetalRender/Textures/SharedImageCache.h"
+#include "Scene/MetalRender/Textures/SmallPictures.h"
 #include "Scene/RenderGraph/StaticHash.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
@@ -38,10 +39,11 @@ bool IsBlank(const Image& image) {
 }  // namespace
 
 SceneTextures::Texture SceneTextures::resolve(Scene& scene, std::string_view name, Sampler* sampler,
-                                              std::int32_t picture) {
+                                              std::int32_t picture, bool shows) {
   if (name.empty()) return nullptr;
-  const auto sampled = [&](const TextureSample& sample) {
-    if (sampler) *sampler = samplerFor(sample);
+  const auto sampled = [&](const TextureSample& sample, bool levelsForShowing = false) {
+    const Levels levels = !levelsForShowing ? Levels::Blended : shows ? Levels::WhereNeeded : Levels::Largest;
+    if (sampler) *sampler = samplerFor(sample, levels);
   };
 
   if (videos_.owns(name)) {
@@ -50,7 +52,7 @@ SceneTextures::Texture SceneTextures::resolve(Scene& scene, std::string_view nam
   }
   if (const Texture& target = targets_.texture(name)) {
     const SceneRenderTarget* const record = sampler ? scene.FindRenderTarget(name) : nullptr;
-    sampled(record ? record->sample : TextureSample{});
+    sampled(record ? record->sample : TextureSample{}, record && record->mipLevels > 1 && !record->mipmapped);
     return target;
   }
   if (const RuntimeImage* const image = Find(runtimeImages_, name); image && image->texture) {
@@ -60,7 +62,7 @@ SceneTextures::Texture SceneTextures::resolve(Scene& scene, std::string_view nam
   const PictureFile* file = Find(files_, name);
   if (!file && !NamesRenderTarget(name)) file = load(scene, name);
   if (file) {
-    sampled(file->sample);
+    sampled(file->sample, file->madeLevels);
     if (file->pictures.empty()) return nullptr;
     const auto index = static_cast<std::size_t>(picture);
     return file->pictures[picture >= 0 && index < file->pictures.size() ? index : 0];
@@ -96,6 +98,9 @@ std::uint64_t SceneTextures::lightCookieRevision() const {
 void SceneTextures::readPicturesAhead(Scene& scene, std::span<const ScenePassDescription> passes) {
   if (!scene.imageSource) return;
   std::vector<std::string> names;
+  shownFiles_.clear();
+  for (const ScenePassDescription& pass : passes)
+    if (ShowsTexture(scene, pass, 0)) shownFiles_.insert(pass.textures.front());
   for (const ScenePassDescription& pass : passes) {
     for (const std::string& name : pass.textures) {
       if (name.empty() || NamesRenderTarget(name) || videos_.owns(name) || targets_.texture(name) ||
@@ -114,7 +119,8 @@ const SceneTextures::PictureFile* SceneTextures::reuse(Scene& scene, std::string
   const SceneTexture* const texture = Find(scene.textures, name);
   if (held == held_.end() || !texture || !scene.imageSource || held->second.stamp.empty()) return nullptr;
   PictureFile& file = held->second;
-  if (file.severalPictures != texture->spriteAnimated || file.stamp != scene.imageSource->PictureStamp(name))
+  if (file.severalPictures != texture->spriteAnimated || file.shown != shownFiles_.contains(name) ||
+      file.stamp != scene.imageSource->PictureStamp(name))
     return nullptr;
   file.sample = texture->sample;
   const PictureFile& kept = files_[std::string(name)] = std::move(file);
@@ -132,8 +138,12 @@ const SceneTextures::PictureFile* SceneTextures::load(Scene& scene, std::string_
   const SceneTexture* const texture = Find(scene.textures, name);
   const bool severalPictures = texture ? texture->spriteAnimated : image->header.isSpriteSheet;
   PictureFile file{{}, SampleOf(scene, name, image->header.sample), image->stamp, severalPictures};
+  file.shown = shownFiles_.contains(name);
+  file.madeLevels =
+      file.shown && !image->header.extras.contains("texv") && file.sample.minFilter != TextureFilter::Nearest;
   for (std::size_t i = 0; i < (severalPictures ? image->slots.size() : 1); ++i) {
-    auto picture = SharedImageCache::shared().import({gpu_.device, std::string(name), i, format, &image->slots[i]});
+    auto picture = SharedImageCache::shared().import(
+        {gpu_.device, std::string(name), i, format, &image->slots[i], file.madeLevels ? gpu_.queue : nullptr});
     if (!picture) break;
     file.pictures.push_back(std::move(picture));
   }
@@ -141,20 +151,22 @@ const SceneTextures::PictureFile* SceneTextures::load(Scene& scene, std::string_
   return &(files_[std::string(name)] = std::move(file));
 }
 
-SceneTextures::Sampler SceneTextures::samplerFor(const TextureSample& sample) {
-  const auto known = std::ranges::find(samplers_, sample, &std::pair<TextureSample, Sampler>::first);
-  if (known != samplers_.end()) return known->second;
+SceneTextures::Sampler SceneTextures::samplerFor(const TextureSample& sample, Levels levels) {
+  const auto known = std::ranges::find_if(
+      samplers_, [&](const KnownSampler& each) { return each.sample == sample && each.levels == levels; });
+  if (known != samplers_.end()) return known->sampler;
   const gpu::Address s = AddressOf(sample.wrapS);
-  auto sampler = gpu_.device->makeSampler({.s = s,
-                                           .t = AddressOf(sample.wrapT),
-                                           .r = s,
-                                           .magLinear = sample.magFilter != TextureFilter::Nearest,
-                                           .minLinear = sample.minFilter != TextureFilter::Nearest,
-                                           .mipmapped = true,
-                                           .mipLinear = sample.mipFilter != TextureFilter::Nearest,
-                                           .anisotropy = std::max<std::uint32_t>(sample.maxAnisotropy, 1),
-                                           .compareGreater = sample.compare});
-  if (sampler) samplers_.emplace_back(sample, sampler);
+  auto sampler =
+      gpu_.device->makeSampler({.s = s,
+                                .t = AddressOf(sample.wrapT),
+                                .r = s,
+                                .magLinear = sample.magFilter != TextureFilter::Nearest,
+                                .minLinear = sample.minFilter != TextureFilter::Nearest,
+                                .mipmapped = levels != Levels::Largest,
+                                .mipLinear = levels == Levels::Blended && sample.mipFilter != TextureFilter::Nearest,
+                                .anisotropy = std::max<std::uint32_t>(sample.maxAnisotropy, 1),
+                                .compareGreater = sample.compare});
+  if (sampler) samplers_.push_back({sample, levels, sampler});
   return sampler;
 }
 
@@ -269,6 +281,7 @@ void SceneTextures::release() {
   // Two graphs may be released in a row; what the second did not load is still wanted.
   for (auto& [name, file] : files_) held_[name] = std::move(file);
   files_.clear();
+  shownFiles_.clear();
   samplers_.clear();
   runtimeImages_.clear();
   cookiesPrepared_ = cookieResolved_ = false;

@@ -35,8 +35,10 @@ class SceneTextures {
   SceneTextures(const GpuContext& gpu, const SceneTargets& targets, const MetalVideoTextures& videos)
       : gpu_(gpu), targets_(targets), videos_(videos) {}
 
-  // `picture` chooses among the pictures of a sprite sheet. `sampler` may be null.
-  Texture resolve(Scene& scene, std::string_view name, Sampler* sampler = nullptr, std::int32_t picture = -1);
+  // `picture` chooses among the pictures of a sprite sheet. `sampler` may be null. Where a draw shows the texture, as
+  // SmallPictures.h has it, the sampler reads its smaller levels, too.
+  Texture resolve(Scene& scene, std::string_view name, Sampler* sampler = nullptr, std::int32_t picture = -1,
+                  bool shows = false);
   bool mayComeLater(std::string_view name) const { return videos_.owns(name); }
   Sampler doWithout(std::string_view name);               // a picture that cannot be had; no frame looks for it again
   std::size_t pictureCount(std::string_view name) const;  // of a picture file that was resolved
@@ -46,7 +48,12 @@ class SceneTextures {
   std::uint64_t revisionOf(std::string_view name) const;
   Texture emptyDepth();  // for a shader that compares with a texture that holds no depth: nothing is in shadow
 
-  Sampler samplerFor(const TextureSample& sample);
+  enum class Levels : std::uint8_t {
+    Blended,
+    Largest,      // whatever the size
+    WhereNeeded,  // one at a time, and the largest down to half its size
+  };
+  Sampler samplerFor(const TextureSample& sample, Levels levels = Levels::Blended);
   Sampler chromaSamplerFor(TextureSample sample);  // smooth, whatever the picture asks for: the plane is half its size
 
   // Has the picture files of a graph read on other threads, in the order of its passes, while its draws are prepared.
@@ -85,6 +92,8 @@ class SceneTextures {
     TextureSample sample;
     std::string stamp;             // of the file, as it was read
     bool severalPictures = false;  // all of a sprite sheet were wanted
+    bool shown = false;            // some draw shows it
+    bool madeLevels = false;       // they are for such draws alone
   };
 
   const PictureFile* reuse(Scene& scene, std::string_view name);
@@ -96,7 +105,13 @@ class SceneTextures {
   const SceneTargets& targets_;
   const MetalVideoTextures& videos_;
 
-  std::vector<std::pair<TextureSample, Sampler>> samplers_;  // a scene has a handful
+  struct KnownSampler {
+    TextureSample sample;
+    Levels levels;
+    Sampler sampler;
+  };
+  std::vector<KnownSampler> samplers_;  // a scene has a handful
+  StringSet shownFiles_;
   StringMap<PictureFile> files_;
   StringMap<PictureFile> held_;  // of the graph before
   StringMap<RuntimeImage> runtimeImages_;

@@ -13,7 +13,7 @@ gpu::Ref<gpu::Texture> SharedImageCache::import(const SharedImageRequest& reques
   std::lock_guard importing(entry->importing);
   auto texture = entry->texture.lock();
   if (texture && TextureHoldsImage(*texture, request.format, *request.slot)) return texture;
-  texture = MakeImageTexture(*request.device, request.format, *request.slot);
+  texture = MakeImageTexture(*request.device, request.format, *request.slot, request.levelMaker.get());
   if (!texture) return nullptr;
   texture->setLabel(request.name);
   entry->texture = texture;
@@ -24,7 +24,8 @@ SharedImageCache::Key SharedImageCache::keyOf(const SharedImageRequest& request)
   const Image::Slot& slot = *request.slot;
   Key key{request.device->registryId(),
           request.name,
-          {std::int64_t(request.picture), std::int64_t(request.format.format), slot.width, slot.height, slot.depth}};
+          {std::int64_t(request.picture), std::int64_t(request.format.format), slot.width, slot.height, slot.depth,
+           request.levelMaker != nullptr}};
   for (const ImageData& level : slot.levels)
     key.shape.insert(key.shape.end(), {level.width, level.height, level.pixels ? level.byteSize : -1});
   return key;

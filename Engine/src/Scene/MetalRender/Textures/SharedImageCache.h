@@ -18,6 +18,7 @@ struct SharedImageRequest {
   std::uint64_t picture = 0;  // which one of it
   ImagePixelFormat format;
   const Image::Slot* slot = nullptr;
+  gpu::Ref<gpu::Queue> levelMaker;  // makes the smaller levels that the picture lacks; none: it goes without
 };
 
 // The textures of picture files, one for all renderers of the process that show the same picture. It keeps none of them

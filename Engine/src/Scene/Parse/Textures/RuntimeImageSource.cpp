@@ -161,9 +161,9 @@ std::optional<std::uint64_t> RuntimeImageSource::PublishedRevision(std::string_v
   return stamp ? *stamp : 0;
 }
 
-void RuntimeImageSource::SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) {
+void RuntimeImageSource::SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height, double scale) {
   ReadAhead({});  // for the size before
-  if (textureParser_) textureParser_->SetTextureSurfaceSize(width, height);
+  if (textureParser_) textureParser_->SetTextureSurfaceSize(width, height, scale);
 }
 
 void RuntimeImageSource::SetVariantCondition(VariantCondition condition) {

@@ -37,7 +37,7 @@ class RuntimeImageSource final : public IImageParser {
   std::string PictureStamp(std::string_view name) const override;
   void ReadAhead(std::vector<std::string> names) override;
   std::optional<std::uint64_t> PublishedRevision(std::string_view name) const override;
-  void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height) override;
+  void SetTextureSurfaceSize(std::uint32_t width, std::uint32_t height, double scale) override;
   void SetVariantCondition(VariantCondition condition) override;
 
   // Shows `look` the image when the name is parsed the next time, on the thread that asks for it. For whoever wants to

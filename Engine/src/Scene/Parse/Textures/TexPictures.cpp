@@ -3,6 +3,7 @@
 #include <lz4.h>
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 #include <utility>
 
@@ -86,11 +87,16 @@ class PictureReader {
  public:
   PictureReader(TexStream& file, const TexContainer& container, const TexLevelLimits& limits, Image& image,
                 std::vector<PictureSize>& sizes)
-      : file_(file), container_(container), bytesLeft_(limits.mostBytes), image_(image), sizes_(sizes) {
+      : file_(file),
+        container_(container),
+        limits_(limits),
+        bytesLeft_(limits.mostBytes),
+        image_(image),
+        sizes_(sizes) {
     const bool maySkip = container.pictureCount == 1 && !container.Is(TexContainer::kSpriteSheet) &&
                          !container.Is(TexContainer::kClip) && !container.Is(TexContainer::kSlices) &&
                          (container.texbVersion < 3 || container.pictureType != -1);
-    surfaceSize_ = maySkip ? limits.surfaceSize : 0;
+    if (!maySkip) limits_.surfaceSize = 0;
   }
 
   const char* ReadPicture() {
@@ -161,12 +167,15 @@ class PictureReader {
 
   // Looks ahead, and comes back to the bytes of the level whose head was read.
   bool NextLevelCoversSurface(const TexLevelHead& head) {
-    if (surfaceSize_ == 0) return false;
+    if (limits_.surfaceSize == 0) return false;
     const std::uint64_t here = file_.position();
     bool covers = false;
     if (SkipLevel(file_, container_, head) && file_.left() >= 8) {
       const auto [width, height] = file_.Words<2>();
-      covers = width >= 1 && height >= 1 && static_cast<std::uint64_t>(std::max(width, height)) >= surfaceSize_;
+      covers = width >= 1 && height >= 1 &&
+               static_cast<std::uint64_t>(std::max(width, height)) >= limits_.surfaceSize &&
+               width >= std::floor(sizes_.back().width * limits_.sceneScale) &&
+               height >= std::floor(sizes_.back().height * limits_.sceneScale);
     }
     file_.MoveTo(here);
     return covers;
@@ -187,8 +196,8 @@ class PictureReader {
 
   TexStream& file_;
   const TexContainer& container_;
-  std::uint64_t surfaceSize_;  // 0: no level is left out
-  std::uint64_t bytesLeft_;    // that levels may still take
+  TexLevelLimits limits_;
+  std::uint64_t bytesLeft_;  // that levels may still take
   Image& image_;
   std::vector<PictureSize>& sizes_;
   Image::Slot picture_;  // the one being read

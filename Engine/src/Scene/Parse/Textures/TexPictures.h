@@ -13,8 +13,11 @@
 namespace zadaradud {
 
 struct TexLevelLimits {
-  std::uint64_t surfaceSize = 0;  // leading levels are left out while the next one still covers it; 0: none are
+  // Leading levels are left out while the next one still covers the surface, and is as large as the picture times the
+  // scale at which the scene is drawn. 0: none are.
+  std::uint64_t surfaceSize = 0;
   std::uint64_t mostBytes = std::uint64_t{4} << 30;  // of all levels; files that ask for more are refused
+  double sceneScale = 0;
 };
 
 // Fills the image's pictures, and what its header says of their bytes. Returns what is wrong with the file, or null.

@@ -21,11 +21,14 @@ std::span<const std::uint8_t> BytesOf(const ImageData& data) {
   return {data.pixels.get(), static_cast<std::size_t>(data.byteSize)};
 }
 
-std::string StampOf(std::string file, const TexContainer& container, std::uint64_t surfaceSize) {
+std::string StampOf(std::string file, const TexContainer& container, const TexLevelLimits& limits) {
   if (file.empty()) return file;
   for (const auto& [patch, mode] : container.chosenPatches)
     file.append(" +").append(std::to_string(patch)).append(":").append(std::to_string(mode));
-  return file.append(" for ").append(std::to_string(surfaceSize));
+  return file.append(" for ")
+      .append(std::to_string(limits.surfaceSize))
+      .append(" at ")
+      .append(std::to_string(limits.sceneScale));
 }
 
 // What the first level tells without being decoded: whether it is padded, and what its bytes are.
@@ -82,11 +85,12 @@ std::shared_ptr<Image> WPTexImageParser::Parse(std::string_view name) {
   if (!container) return nullptr;
   const auto image = std::make_shared<Image>();
   image->name = name;
-  image->stamp = StampOf(std::move(stamp), *container, surfaceSize);
+  image->stamp = StampOf(std::move(stamp), *container, {.surfaceSize = surfaceSize, .sceneScale = sceneScale});
   image->header = HeaderOf(*container);
 
   std::vector<PictureSize> sizes;
-  if (const char* const fault = ReadPictures(file, *container, {surfaceSize}, *image, sizes)) {
+  if (const char* const fault =
+          ReadPictures(file, *container, {.surfaceSize = surfaceSize, .sceneScale = sceneScale}, *image, sizes)) {
     ZLOG_ERROR("texture \"%s\": %s", image->name.c_str(), fault);
     return nullptr;
   }
@@ -129,7 +133,8 @@ std::string WPTexImageParser::PictureStamp(std::string_view name) const {
   if (!stream) return {};
   TexStream file(stream);
   const auto container = ReadContainer(file, variantCondition);
-  return container ? StampOf(std::move(stamp), *container, surfaceSize) : std::string();
+  return container ? StampOf(std::move(stamp), *container, {.surfaceSize = surfaceSize, .sceneScale = sceneScale})
+                   : std::string();
 }
 
 }  // namespace zadaradud

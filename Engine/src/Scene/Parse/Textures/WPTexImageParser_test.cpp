@@ -217,6 +217,11 @@ TEST_F(TexTest, LevelsLargerThanTheSurfaceAreLeftOut) {
   EXPECT_THAT(widths(), ElementsAre(64, 32, 16, 8));
   parser_.SetTextureSurfaceSize(20, 10);
   EXPECT_THAT(widths(), ElementsAre(32, 16, 8));
+  // A picture that shows only in part needs as many of its pixels as any other.
+  parser_.SetTextureSurfaceSize(20, 10, 0.6);
+  EXPECT_THAT(widths(), ElementsAre(64, 32, 16, 8));
+  parser_.SetTextureSurfaceSize(20, 10, 0.5);
+  EXPECT_THAT(widths(), ElementsAre(32, 16, 8));
   file.body = 3;
   EXPECT_THAT(widths(), ElementsAre(64, 32, 16, 8));
 
