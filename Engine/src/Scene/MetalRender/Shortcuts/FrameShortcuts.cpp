@@ -33,7 +33,8 @@ void FrameShortcuts::planFrames(Scene& scene, bool shareTextures) {
 }
 
 PassList FrameShortcuts::listPasses(const Scene& scene) const {
-  PassList list{graph_, std::string(ShownTargetOf(scene)), {}, elided_.passes};
+  const std::string_view shown = render::ResolveCopyAliasKey(elided_.aliases, ShownTargetOf(scene));
+  PassList list{graph_, std::string(shown), {}, elided_.passes};
   std::unordered_map<const gpu::Texture*, std::size_t> names;
   for (const auto& [name, texture] : targets_.all()) ++names[texture.get()];
   for (const auto& [name, texture] : targets_.all()) {
