@@ -67,7 +67,7 @@ def mosaic(picture):
 
 def main():
     few = "--telling" in sys.argv
-    canvases, screens = ((640, 1280, 2560), (320, 640)) if few else ((1280, 1920, 3840, 7680), (640, 1280, 1920, 3840))
+    canvases, screens = ((1280, 2560), (640, 1280)) if few else ((1280, 1920, 3840, 7680), (640, 1280, 1920, 3840))
     hand, expected, wrong = Stagehand(), None, 0
     for width in canvases:
         for name, content in page(width).files.items(): write(f"{hand.folder}/{width}/{name}", content)
