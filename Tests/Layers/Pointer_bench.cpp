@@ -38,9 +38,8 @@ struct Listener : testing::StandInProgram {
 };
 
 struct Listeners : testing::StandInScriptEngine {
-  std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext*,
-                                                                      const PropertyScriptRequest&,
-                                                                      const ScriptHostContext&) override {
+  std::unique_ptr<IScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext*, const PropertyScriptRequest&,
+                                                              const ScriptHostContext&) override {
     return std::make_unique<Listener>();
   }
 };
@@ -59,6 +58,7 @@ const SceneNode& AddListeningLayer(Scene& scene, const std::string& name, int i)
   auto value = std::make_unique<ScriptedDynamicValue>(runtime, "", ScriptedDynamicValue::Site{.layer = name},
                                                       ScriptedDynamicValue::Properties{}, DynamicValue(true));
   runtime.scripts->RegisterScriptedValue(value.get());
+  value->Start();
   runtime.values->Own(std::move(value));
   return *node;
 }

@@ -50,7 +50,7 @@ std::unique_ptr<Scene> LoadedScene() {
         },
         true);
   }
-  context.scripts->RegisterSceneScript("layer", "");
+  context.scripts->StartWaitingScripts();
   return scene;
 }
 

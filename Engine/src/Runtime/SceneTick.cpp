@@ -41,7 +41,7 @@ void SceneRuntimeContext::Tick(double dt) {
   clocks->DispatchPendingAnimationEvents();
 
   ApplyLayerBindings();
-  scripts->RunSceneScripts();
+  scripts->RunUpdateListeners();
   sounds->FollowVisibility();
   general->CommitSceneGeneralChanges();
   clocks->ApplyKeyframes();
@@ -55,10 +55,7 @@ void SceneRuntimeContext::Tick(double dt) {
 
 void SceneRuntimeContext::TellScriptsOfHost() {
   const ScriptHostContext& host = input->hostContext();
-  if (input->TakeResize() && scripts->HasScripts()) {
-    scripts->TellAll([&](IScriptProgram& script) { script.DispatchResizeScreen(host); });
-    if (scriptEngine_) scriptEngine_->RunResizeScreenCallbacks(host);
-  }
+  if (input->TakeResize()) scripts->TellAll([&](IScriptProgram& script) { script.DispatchResizeScreen(host); });
   if (input->TakeLanguageChange())
     scripts->TellAll([&](IScriptProgram& script) { script.DispatchGeneralSettings(host); });
 }

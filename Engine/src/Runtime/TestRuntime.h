@@ -30,18 +30,22 @@ class RuntimeTest : public ::testing::Test {
     return *node;
   }
 
-  // Both kinds of scripts log under the name of their layer.
-  StandInSceneProgram& AddSceneScript(const std::string& layer) {
-    runtime.scripts->RegisterSceneScript(layer, layer);
-    return *engine->lastSceneProgram;
-  }
+  // A script that has started. It logs under the name of its layer.
   StandInProgram& AddValueScript(const std::string& layer) {
     const LiveValues::OfLayer owner(*runtime.values, layer);
     auto value = std::make_unique<ScriptedDynamicValue>(runtime, layer, ScriptedDynamicValue::Site{.layer = layer},
                                                         ScriptedDynamicValue::Properties{}, DynamicValue(1.0f));
     runtime.scripts->RegisterScriptedValue(value.get());
+    value->Start();
     runtime.values->Own(std::move(value));
     return *engine->created.back().program;
+  }
+  // One that has run its init, and hears everything.
+  StandInProgram& AddListener(const std::string& layer) {
+    StandInProgram& program = AddValueScript(layer);
+    program.initialised = program.listens = true;
+    program.cursorHandlers = 63;
+    return program;
   }
 
   CallLog TakeLog() { return std::exchange(*engine->log, {}); }

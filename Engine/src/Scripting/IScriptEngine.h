@@ -1,6 +1,5 @@
-// What the runtime context knows of the script engine: programs that compute a value, programs that belong to a layer,
-// and the storage that scripts write to. All of it runs on the thread that has the scene.
-// Engine/ holds the engine itself.
+// What the runtime context knows of the script engine: the programs that stand behind its settings, and the storage
+// that scripts write to. All of it runs on the thread that has the scene. Engine/ holds the engine itself.
 #pragma once
 
 #include <cstdint>
@@ -31,13 +30,25 @@ enum ScriptCursorEvent : std::uint8_t {
   kScriptCursorUp = 32,
 };
 
-// What both kinds of programs are told. A handler that the script lacks is passed over.
+// The script of a setting. It computes the setting's value, hears what happens, or both. Handlers are the functions
+// that it exports, and listeners those that it gave to `engine.on` or `thisScene.on`; what it has none of is passed
+// over.
 class IScriptProgram {
  public:
   virtual ~IScriptProgram() = default;
 
   virtual bool Valid() const = 0;  // compiled, started and not switched off
-  virtual std::uint8_t CursorHandlerMask() const = 0;
+  virtual bool Initialised() const = 0;
+  // Whether it listens and computes nothing: its init belongs to the loading of the scene.
+  virtual bool OnlyListens() const = 0;
+  virtual std::uint8_t CursorHandlerMask() const = 0;  // of handlers and listeners
+  virtual bool ListensToUpdates() const = 0;
+
+  // The results are null when the script has no value to give.
+  virtual std::unique_ptr<DynamicValue> RunInit(const ScriptHostContext& host, const DynamicValue& current) = 0;
+  virtual std::unique_ptr<DynamicValue> Evaluate(const ScriptHostContext& host, const DynamicValue& current) = 0;
+  virtual void RunUserNotices(const ScriptHostContext& host) = 0;      // and that the scene is loaded
+  virtual void RunUpdateListeners(const ScriptHostContext& host) = 0;  // after the updates of all scripts
 
   // All values, and those of them that changed.
   virtual void ApplyProjectProperties(const PropertyMap& all, const PropertyMap& changed) = 0;
@@ -47,7 +58,9 @@ class IScriptProgram {
   virtual void DispatchCursorLeave(const ScriptHostContext& host) = 0;
   virtual void DispatchCursorMove(const ScriptHostContext& host) = 0;
   virtual void DispatchCursorUp(const ScriptHostContext& host) = 0;
-  virtual void DispatchAnimationEvent(const ScriptHostContext& host, std::string_view name, double frame) = 0;
+  // Listeners hear of the animations of all layers, the handler of those of its own.
+  virtual void DispatchAnimationEvent(const ScriptHostContext& host, std::string_view name, double frame,
+                                      bool ownLayer) = 0;
   virtual void DispatchMediaThumbnailChanged(const Vector3f& primaryColour, const Vector3f& textColour) = 0;
   virtual void DispatchMediaEventJson(std::string_view json) = 0;
   virtual void DispatchResizeScreen(const ScriptHostContext& host) = 0;
@@ -59,24 +72,6 @@ class IScriptProgram {
 
 // Angles are radians in a live value and degrees in a script.
 enum class PropertyScriptValueSemantic : std::int32_t { Plain = 0, Angles = 1 };
-
-// Computes the value of a setting.
-class IPropertyScriptProgram : public IScriptProgram {
- public:
-  virtual bool Initialised() const = 0;
-
-  // The results are null when the script has no value to give.
-  virtual std::unique_ptr<DynamicValue> RunInit(const ScriptHostContext& host, const DynamicValue& current) = 0;
-  virtual std::unique_ptr<DynamicValue> Evaluate(const ScriptHostContext& host, const DynamicValue& current) = 0;
-  virtual void RunUserNotices(const ScriptHostContext& host) = 0;
-};
-
-// Runs with a layer, once per frame.
-class ISceneScriptProgram : public IScriptProgram {
- public:
-  virtual const std::string& LayerName() const = 0;
-  virtual void Tick(const ScriptHostContext& host) = 0;
-};
 
 struct PropertyScriptRequest {
   std::string_view script;
@@ -92,18 +87,12 @@ class IScriptEngine {
  public:
   virtual ~IScriptEngine() = default;
 
-  // Both give null when the engine can't be made ready, or the script doesn't compile or start.
-  virtual std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext* context,
-                                                                              const PropertyScriptRequest& request,
-                                                                              const ScriptHostContext& host) = 0;
-  virtual std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext& context,
-                                                                        std::string layerName, std::string source,
-                                                                        PropertyMap properties,
-                                                                        const ScriptHostContext& host) = 0;
+  // Runs the script's top level. Null when the engine can't be made ready, or the script doesn't compile or start.
+  virtual std::unique_ptr<IScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext* context,
+                                                                      const PropertyScriptRequest& request,
+                                                                      const ScriptHostContext& host) = 0;
 
-  // For listeners that scripts registered by themselves.
-  virtual void RunResizeScreenCallbacks(const ScriptHostContext& host) = 0;
-  virtual void RunAnimationEventCallbacks(const ScriptHostContext& host, std::string_view name, double frame) = 0;
+  // For the listeners of single animations and clips.
   virtual void NotifyAnimationLayerEnded(const ScriptHostContext& host, std::string_view layer, std::int32_t serial,
                                          bool removed) = 0;
   virtual void NotifyVideoEnded(const ScriptHostContext& host, std::string_view layer) = 0;

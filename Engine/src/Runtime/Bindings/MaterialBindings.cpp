@@ -156,7 +156,7 @@ void MaterialBindings::BindMaterialBrightness(Materials materials, Value value) 
 
 bool MaterialBindings::ConstantsChangeByThemselves() const {
   return std::ranges::any_of(materialConstantBindings_, [](const MaterialConstantBinding& binding) {
-    return binding.scripted ||
+    return (binding.scripted && IsScripted(*binding.value)) ||
            (binding.animation && binding.animation->clock && SettingClocks::Runs(*binding.animation->clock));
   });
 }

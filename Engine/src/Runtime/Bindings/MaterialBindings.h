@@ -67,8 +67,8 @@ class MaterialBindings {
   struct MaterialConstantBinding {
     std::weak_ptr<SceneMaterial> material;
     std::string constant;
-    DynamicValue* value;  // of the context's values
-    bool scripted;
+    DynamicValue* value;                                         // of the context's values
+    bool scripted;                                               // until its script fails to start
     std::shared_ptr<const MaterialConstantAnimation> animation;  // null: the constant follows the value
     std::uint64_t seenVersion = 0;
     double animationFrame = kNoFrame;

@@ -95,7 +95,8 @@ void NodeBindings::ApplyVec3Binding(Component component, NodeVec3Binding& bindin
 
 bool NodeBindings::HasScriptedValue() const {
   const auto any = [](const auto& bindings) {
-    return std::ranges::any_of(bindings.all, [](const auto& binding) { return binding.scripted; });
+    return std::ranges::any_of(bindings.all,
+                               [](const auto& binding) { return binding.scripted && IsScripted(*binding.value); });
   };
   return any(visibility_) || std::ranges::any_of(transforms_, any);
 }

@@ -50,13 +50,13 @@ class NodeBindings {
   struct NodeVisibilityBinding {
     SceneNode* node;
     DynamicValue* value;  // of the context's values
-    bool scripted;
+    bool scripted;        // until its script fails to start
     std::uint64_t seenVersion;
   };
   struct NodeVec3Binding {
     LayerRecord* layer;  // of the registry
     DynamicValue* value;
-    bool scripted;
+    bool scripted;  // until its script fails to start
     Animation animation;
     double animationFrame = std::numeric_limits<double>::quiet_NaN();  // of the last evaluation
   };

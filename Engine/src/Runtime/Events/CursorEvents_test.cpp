@@ -45,7 +45,7 @@ TEST_F(CursorEventsTest, ScriptsHearWhatHappensOverTheirLayers) {
   AddLayer("B", {150, 50, 0});
   AddValueScript("A").cursorHandlers = kAllHandlers;
   AddValueScript("A");  // handles nothing
-  AddSceneScript("B");
+  AddListener("B");
   runtime.Tick(0);
   const std::pair<Pointer, CallLog> track[] = {
       {{10}, {}},
@@ -63,7 +63,7 @@ TEST_F(CursorEventsTest, ScriptsHearWhatHappensOverTheirLayers) {
 }
 
 TEST_F(CursorEventsTest, AScriptWithoutALayerHearsEverything) {
-  AddSceneScript("");
+  AddListener("");
   EXPECT_THAT(Frame({.x = -500, .pressed = 1, .released = 1}),
               ElementsAre(": enter", ": move", ": down 0", ": up 0", ": click 0"));
   EXPECT_THAT(Frame({.x = 0, .released = 1, .inside = false}), ElementsAre(": leave", ": up 0"));
@@ -75,7 +75,7 @@ TEST_F(CursorEventsTest, OnlyAVisibleSolidLayerInFrontBlocksAndNotWithItsHoles) 
   AddLayer("front", {50, 50, 0}, &group);
   runtime.layers->RegisterNodeHitMask("front", {2, 1, {16, 15}});
   runtime.cursor->SetNodeCursorTarget("front", true, true, true);
-  AddSceneScript("back");
+  AddListener("back");
 
   EXPECT_THAT(Frame({60}), ElementsAre("back: enter", "back: move"));
   EXPECT_THAT(Frame({.x = 40, .pressed = 1}), IsEmpty()) << "blocked, and still hovered";
@@ -96,10 +96,10 @@ TEST_F(CursorEventsTest, AHandlerMayUncoverWhatLiesBehindAndDestroyItsOwnLayer) 
   AddLayer("front", {50, 50, 0});
   runtime.cursor->SetNodeCursorTarget("front", true, true, true);
   runtime.runtimeLayers->NoteGeneratedLayer("front");
-  AddSceneScript("front").onCall = [&](const std::string& call) {
+  AddListener("front").onCall = [&](const std::string& call) {
     if (call == "up 0") runtime.runtimeLayers->DestroyLayer("front", nullptr);
   };
-  AddSceneScript("back");
+  AddListener("back");
   EXPECT_THAT(
       Frame({.x = 50, .pressed = 1, .released = 1}),
       ElementsAre("front: enter", "front: move", "front: down 0", "front: up 0", "front: destroy", "back: up 0"));
@@ -108,7 +108,7 @@ TEST_F(CursorEventsTest, AHandlerMayUncoverWhatLiesBehindAndDestroyItsOwnLayer) 
 TEST_F(CursorEventsTest, AScriptFollowsItsLayersTargetAsItComesAndGoes) {
   AddLayer("A", {50, 50, 0});
   runtime.cursor->ForgetLayer("A");
-  AddSceneScript("A");
+  AddListener("A");
   EXPECT_THAT(Frame({50}), ElementsAre("A: enter", "A: move"));
   runtime.cursor->SetNodeCursorTarget("A", true, false, false);
   EXPECT_THAT(Frame({50}), ElementsAre("A: leave"));

@@ -10,13 +10,13 @@ namespace {
 using MediaEventsTest = testing::RuntimeTest;
 
 TEST_F(MediaEventsTest, ScriptsHearOnlyWhileItIsSwitchedOn) {
-  AddSceneScript("layer");
+  AddListener("layer");
   AddValueScript("value");
   runtime.media->DispatchMediaEventJson("early");
   runtime.media->SetMediaIntegrationEnabled(true);
   runtime.media->DispatchMediaEventJson("");
   runtime.media->DispatchMediaEventJson("song");
-  EXPECT_THAT(TakeLog(), ::testing::ElementsAre("value: media song", "layer: media song"));
+  EXPECT_THAT(TakeLog(), ::testing::ElementsAre("layer: media song", "value: media song"));
 }
 
 TEST_F(MediaEventsTest, TheLastSixteenShortcutsWaitForTheHost) {

@@ -94,8 +94,6 @@ std::size_t LayerRegistration::RuntimeListLength(RuntimeList list) const {
       return context_.values->ListenerCount();
     case RuntimeList::ScriptedValues:
       return context_.scripts->ScriptedValueSlots();
-    case RuntimeList::SceneScripts:
-      return context_.scripts->SceneScriptSlots();
     case RuntimeList::MaterialConstants:
       return context_.materials->ConstantCount();
     case RuntimeList::ScalarAnimations:
@@ -109,7 +107,7 @@ std::size_t LayerRegistration::RuntimeListLength(RuntimeList list) const {
 void LayerRegistration::TrimRuntimeLists(const RuntimeListLengths& lengths) {
   const auto of = [&](RuntimeList list) { return lengths[static_cast<std::size_t>(list)]; };
   context_.values->TrimListeners(of(RuntimeList::ValueListeners));
-  context_.scripts->TrimScriptsTo(of(RuntimeList::ScriptedValues), of(RuntimeList::SceneScripts));
+  context_.scripts->TrimScriptsTo(of(RuntimeList::ScriptedValues));
   context_.materials->TrimConstants(of(RuntimeList::MaterialConstants));
   context_.clocks->TrimAnimations(of(RuntimeList::ScalarAnimations));
   context_.values->TrimValues(of(RuntimeList::OwnedValues), [this](const DynamicValue* value) {

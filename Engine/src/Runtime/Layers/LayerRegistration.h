@@ -18,12 +18,11 @@ struct LayerRegistrationMemo;
 enum class RuntimeList {
   ValueListeners,
   ScriptedValues,
-  SceneScripts,
   MaterialConstants,
   ScalarAnimations,
   OwnedValues,
 };
-using RuntimeListLengths = std::array<std::size_t, 6>;
+using RuntimeListLengths = std::array<std::size_t, 5>;
 
 class LayerRegistration {
  public:

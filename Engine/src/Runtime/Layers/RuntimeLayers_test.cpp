@@ -138,7 +138,7 @@ TEST_F(RuntimeLayersTest, ADestroyedLayerTakesAllThatHangsOnItAndWaitsForTheRend
     property = runtime.properties->FollowProperty("shared", DynamicValue(2.0f));
   }
   AddValueScript("loaded");
-  AddSceneScript("loaded");
+  AddListener("loaded");
   const std::weak_ptr<SceneMaterial> drawn = MaterialOf(made);
 
   std::vector<std::string> removed;
@@ -180,7 +180,7 @@ TEST_F(RuntimeLayersTest, ScriptsDestroyTheirOwnLayersAndHangNothingOnThemMeanwh
   AddLayer("child", {}, runtime.nodes->FindNode(byTick));
   AddLayer("other");
   std::string heir;
-  AddSceneScript("child").onCall = [&](const std::string& call) {
+  AddListener("child").onCall = [&](const std::string& call) {
     layers.DestroyLayer(byTick, nullptr);
     if (call != "destroy") return;
     EXPECT_FALSE(runtime.parents->SetNodeParent("other", "child", -1, false));
@@ -194,7 +194,7 @@ TEST_F(RuntimeLayersTest, ScriptsDestroyTheirOwnLayersAndHangNothingOnThemMeanwh
   for (int i = 0; i < 3; ++i) Frame();
   EXPECT_EQ(runtime.order->LayerCount(), 2u);
   EXPECT_EQ(runtime.nodes->FindNode(heir)->Parent(), scene.sceneGraph.get());
-  EXPECT_EQ(runtime.scripts->SceneScriptSlots() + runtime.scripts->ScriptedValueSlots(), 0u);
+  EXPECT_EQ(runtime.scripts->ScriptedValueSlots(), 0u);
 }
 
 TEST_F(RuntimeLayersTest, OfManyLayersWithOneNameTheFirstIsFound) {

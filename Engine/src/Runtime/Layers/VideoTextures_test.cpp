@@ -45,7 +45,7 @@ TEST_F(Videos, APauseOrARateBelowZeroLetsTheSceneRest) {
 }
 
 TEST_F(Videos, WithoutLoopingThePassThatPlaysIsTheLastAndEachLayerHearsOfItOnce) {
-  AddSceneScript("screen");
+  AddListener("screen");
   videos.RegisterNodeVideoTexture("screen", "mask");
   videos.RegisterNodeVideoTexture("mirror", "clip");
   videos.SetVideoTextureDuration("mask", 2);

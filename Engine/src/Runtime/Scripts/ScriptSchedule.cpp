@@ -26,21 +26,8 @@ void ScriptSchedule::UnregisterScriptedValue(ScriptedDynamicValue* value) {
   tickOrderDirty_ = true;
 }
 
-void ScriptSchedule::RegisterSceneScript(std::string layer, std::string source) {
-  IScriptEngine* const engine = context_.scriptEngine();
-  if (!engine || context_.TearingDown()) return;
-  std::unique_ptr<ISceneScriptProgram> program =
-      engine->CreateSceneScriptProgram(context_, std::move(layer), std::move(source),
-                                       context_.properties->projectProperties(), context_.input->hostContext());
-  if (!program || !program->Valid()) return;
-  const CursorListener cursor{.layer = program->LayerName()};
-  sceneScripts_.push_back(std::make_unique<SceneScript>(SceneScript{std::move(program), cursor}));
-}
-
 std::size_t ScriptSchedule::sceneScriptCount() const {
-  const auto isThere = [](const auto& slot) { return slot != nullptr; };
-  return static_cast<std::size_t>(std::ranges::count_if(scriptedValues_, isThere) +
-                                  std::ranges::count_if(sceneScripts_, isThere));
+  return scriptedValues_.size() - static_cast<std::size_t>(std::ranges::count(scriptedValues_, nullptr));
 }
 
 bool ScriptSchedule::HasPendingScripts() const {
@@ -48,8 +35,30 @@ bool ScriptSchedule::HasPendingScripts() const {
 }
 
 bool ScriptSchedule::HasScripts() const {
-  return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value && value->program(); }) ||
-         std::ranges::any_of(sceneScripts_, [](const auto& script) { return script != nullptr; });
+  return std::ranges::any_of(scriptedValues_, [](const auto* value) { return value && value->Scripted(); });
+}
+
+bool ScriptSchedule::Waits(std::string_view layer, std::string_view script) const {
+  return std::ranges::any_of(scriptedValues_, [&](const ScriptedDynamicValue* value) {
+    return value && value->Waits() && value->layer() == layer && value->script() == script;
+  });
+}
+
+void ScriptSchedule::StartWaitingScripts() {
+  if (context_.TearingDown()) return;
+  std::vector<std::size_t> listeners;
+  for (const bool ofLayers : {false, true}) {
+    for (std::size_t i = 0; i < scriptedValues_.size(); ++i) {
+      ScriptedDynamicValue* const value = scriptedValues_[i];
+      if (!value || !value->Waits() || value->layer().empty() == ofLayers) continue;
+      value->Start();
+      if (scriptedValues_[i] && value->program() && value->program()->OnlyListens()) listeners.push_back(i);
+    }
+  }
+  for (const std::size_t place : listeners) {
+    if (ScriptedDynamicValue* value = scriptedValues_[place]) value->RunInit();
+    if (ScriptedDynamicValue* value = scriptedValues_[place]) value->RunUserNotices();
+  }
 }
 
 std::size_t ScriptSchedule::ScriptRank(const ScriptedDynamicValue* value) const {
@@ -69,6 +78,7 @@ std::vector<std::size_t> ScriptSchedule::InLayerOrder(
 
 void ScriptSchedule::StartPendingScripts() {
   if (context_.TearingDown() || !HasPendingScripts()) return;
+  StartWaitingScripts();  // of layers that were built since
 
   // An init may destroy other values. Their places stay empty, while their addresses may be taken anew.
   const std::vector<std::size_t> pending =
@@ -93,14 +103,9 @@ void ScriptSchedule::RunPropertyScripts() {
     if (ScriptedDynamicValue* value = scriptTickOrder_[i]) value->reevaluate();
 }
 
-void ScriptSchedule::RunSceneScripts() {
-  if (!endedScripts_.empty()) {  // no script is being called now, and no loop over them is running
-    endedScripts_.clear();
-    std::erase(sceneScripts_, nullptr);
-  }
-  const ScriptHostContext& host = context_.input->hostContext();
-  for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
-    if (const SceneScript* script = sceneScripts_[i].get()) script->program->Tick(host);
+void ScriptSchedule::RunUpdateListeners() {
+  for (std::size_t i = 0, count = scriptTickOrder_.size(); i < count && i < scriptTickOrder_.size(); ++i)
+    if (ScriptedDynamicValue* value = scriptTickOrder_[i]) value->RunUpdateListeners();
 }
 
 void ScriptSchedule::TellAll(const Call& call) {
@@ -108,18 +113,14 @@ void ScriptSchedule::TellAll(const Call& call) {
     ScriptedDynamicValue* value = scriptedValues_[i];
     if (value && value->program()) call(*value->program());
   }
-  for (std::size_t i = 0, count = sceneScripts_.size(); i < count && i < sceneScripts_.size(); ++i)
-    if (const SceneScript* script = sceneScripts_[i].get()) call(*script->program);
 }
 
-void ScriptSchedule::TellLayer(std::string_view layer, const Call& call) {
+void ScriptSchedule::TellOfAnimation(std::string_view layer, std::string_view event, double frame) {
+  const ScriptHostContext& host = context_.input->hostContext();
   for (std::size_t i = 0; i < scriptedValues_.size(); ++i) {
     ScriptedDynamicValue* value = scriptedValues_[i];
-    if (value && value->layer() == layer && value->program()) call(*value->program());
-  }
-  for (std::size_t i = 0; i < sceneScripts_.size(); ++i) {
-    const SceneScript* script = sceneScripts_[i].get();
-    if (script && script->cursor.layer == layer) call(*script->program);
+    if (value && value->program())
+      value->program()->DispatchAnimationEvent(host, event, frame, value->layer() == layer);
   }
 }
 
@@ -127,11 +128,9 @@ void ScriptSchedule::VisitListeners(std::uint8_t events,
                                     const std::function<void(IScriptProgram&, CursorListener&)>& visit) {
   for (std::size_t i = 0; i < scriptedValues_.size(); ++i) {
     ScriptedDynamicValue* const value = scriptedValues_[i];
-    IPropertyScriptProgram* const program = value ? value->program() : nullptr;
+    IScriptProgram* const program = value ? value->program() : nullptr;
     if (program && (program->CursorHandlerMask() & events) && value->Initialised()) visit(*program, value->cursor);
   }
-  for (std::size_t i = 0; i < sceneScripts_.size(); ++i)
-    if (SceneScript* const script = sceneScripts_[i].get()) visit(*script->program, script->cursor);
 }
 
 void ScriptSchedule::DestroyScripts() {
@@ -146,28 +145,16 @@ bool ScriptSchedule::EndScriptedValue(std::size_t place) {
   return true;
 }
 
-bool ScriptSchedule::EndSceneScript(std::size_t place) {
-  if (!sceneScripts_[place]) return false;
-  SceneScript& script = *endedScripts_.emplace_back(std::move(sceneScripts_[place]));
-  script.cursor.ended = true;
-  script.program->Destroy();
-  return true;
-}
-
 void ScriptSchedule::ForgetLayerScripts(const std::string& layer) {
   if (layer.empty()) return;
   for (std::size_t i = 0; i < scriptedValues_.size(); ++i)
     if (scriptedValues_[i] && scriptedValues_[i]->layer() == layer) EndScriptedValue(i);
-  for (std::size_t i = 0; i < sceneScripts_.size(); ++i)
-    if (sceneScripts_[i] && sceneScripts_[i]->cursor.layer == layer) EndSceneScript(i);
 }
 
-std::size_t ScriptSchedule::TrimScriptsTo(std::size_t valueCount, std::size_t scriptCount) {
+std::size_t ScriptSchedule::TrimScriptsTo(std::size_t count) {
   std::size_t ended = 0;
-  for (std::size_t i = valueCount; i < scriptedValues_.size(); ++i) ended += EndScriptedValue(i);
-  if (valueCount < scriptedValues_.size()) scriptedValues_.resize(valueCount);
-  for (std::size_t i = scriptCount; i < sceneScripts_.size(); ++i) ended += EndSceneScript(i);
-  if (scriptCount < sceneScripts_.size()) sceneScripts_.resize(scriptCount);
+  for (std::size_t i = count; i < scriptedValues_.size(); ++i) ended += EndScriptedValue(i);
+  if (count < scriptedValues_.size()) scriptedValues_.resize(count);
   return ended;
 }
 

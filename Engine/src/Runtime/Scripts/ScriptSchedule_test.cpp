@@ -56,26 +56,43 @@ TEST_F(ScriptScheduleTest, ValuesStartTogetherAndRunInTheOrderOfTheirLayers) {
   Add("unknown", "second");
   Add("back", "third");
   Add("front", "fourth");
-  context->scripts->RegisterSceneScript("back", "layer script");
-  context->scripts->RegisterSceneScript("back", "syntax error");
+  Add("back", "syntax error");
+  Add("", "general");
+  context->scripts->StartWaitingScripts();
+  std::vector<std::string> started;
+  for (const auto& created : engine->created) started.push_back(created.script);
+  EXPECT_THAT(started, ElementsAre("general", "first", "second", "third", "fourth"));
   EXPECT_THAT(Tick(),
-              ElementsAre("third: init", "first: init", "fourth: init", "second: init",              //
-                          "third: notices", "first: notices", "fourth: notices", "second: notices",  //
-                          "third: update", "first: update", "fourth: update", "second: update", "layer script: tick"));
+              ElementsAre("third: init", "first: init", "fourth: init", "second: init", "general: init",  //
+                          "third: notices", "first: notices", "fourth: notices", "second: notices", "general: notices",
+                          "third: update", "first: update", "fourth: update", "second: update", "general: update"));
   EXPECT_EQ(context->DescribeTimeAdvancingWork() & kScriptsWork, kScriptsWork);
+}
+
+TEST_F(ScriptScheduleTest, AScriptThatOnlyListensIsReadyWhenTheSceneStands) {
+  Add("front", "front");
+  Add("front", "front listens");
+  Add("back", "back listens");
+  context->scripts->StartWaitingScripts();
+  EXPECT_THAT(*log, ElementsAre("front listens: init", "front listens: notices", "back listens: init",
+                                "back listens: notices"));
+  EXPECT_THAT(Tick(), ElementsAre("front: init", "front: notices", "back listens: update", "front: update",
+                                  "front listens: update", "back listens: listeners", "front listens: listeners"));
 }
 
 TEST_F(ScriptScheduleTest, WhatAnInitDestroysIsNeitherStartedNorRun) {
   Add("back", "destroyer");
   Add("front", "victim");
   Add("front", "heir");
+  context->scripts->StartWaitingScripts();
   engine->created[0].program->init = [&](const DynamicValue&) {
     values[1].reset();
     Add("front", "late");  // starts with the next frame
     return nullptr;
   };
   EXPECT_THAT(Tick(), ElementsAre("destroyer: init", "heir: init", "destroyer: notices", "heir: notices",
-                                  "destroyer: update", "heir: update", "late: init", "late: notices", "late: update"));
+                                  "destroyer: update", "heir: update"));
+  EXPECT_THAT(Tick(), ElementsAre("late: init", "late: notices", "destroyer: update", "heir: update", "late: update"));
 }
 
 TEST_F(ScriptScheduleTest, ScriptsHearOfTheHostOncePerChange) {
@@ -83,35 +100,33 @@ TEST_F(ScriptScheduleTest, ScriptsHearOfTheHostOncePerChange) {
   EXPECT_THAT(Tick(), IsEmpty()) << "nobody listens";
 
   Add("back", "value");
-  context->scripts->RegisterSceneScript("front", "layer");
   Tick();
   context->input->SetScreenResolution({1920, 1080});
   context->input->SetLanguage("DE_de");
-  EXPECT_THAT(Tick(), ElementsAre("value: resize", "layer: resize", "listeners: resize", "value: language de-de",
-                                  "layer: language de-de", "value: update", "layer: tick"));
-  EXPECT_THAT(Tick(), ElementsAre("value: update", "layer: tick"));
+  EXPECT_THAT(Tick(), ElementsAre("value: resize", "value: language de-de", "value: update"));
+  EXPECT_THAT(Tick(), ElementsAre("value: update"));
 }
 
-TEST_F(ScriptScheduleTest, EventsOfAnAnimationReachTheScriptsOfItsLayer) {
+TEST_F(ScriptScheduleTest, EventsOfAnAnimationReachTheScriptsOfItsLayerAndAllListeners) {
   Add("back", "value");
   Add("front", "other");
-  context->scripts->RegisterSceneScript("back", "layer");
+  Add("front", "listener");
   Tick();
   context->clocks->RegisterScalarAnimation("back", {.fps = 10, .length = 100, .events = {{2, "half-way"}}});
   Tick(0.1);
-  EXPECT_THAT(Tick(0.15), ElementsAre("value: update", "other: update", "value: event half-way",
-                                      "layer: event half-way", "listeners: event half-way", "layer: tick"));
+  EXPECT_THAT(Tick(0.15), ElementsAre("value: update", "other: update", "listener: update", "value: event half-way",
+                                      "listener: event elsewhere half-way", "listener: listeners"));
 }
 
 TEST_F(ScriptScheduleTest, EveryScriptEndsOnce) {
   Add("back", "value");
-  context->scripts->RegisterSceneScript("front", "layer");
   Tick();
   log->clear();
   context->TearDownScripts();
-  context->scripts->RegisterSceneScript("front", "too late");
+  Add("front", "too late");
+  context->scripts->StartWaitingScripts();
   context.reset();
-  EXPECT_THAT(*log, ElementsAre("value: destroy", "layer: destroy"));
+  EXPECT_THAT(*log, ElementsAre("value: destroy"));
 }
 
 }  // namespace

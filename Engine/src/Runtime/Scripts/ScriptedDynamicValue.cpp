@@ -30,35 +30,41 @@ ScriptedDynamicValue::ScriptedDynamicValue(SceneRuntimeContext& context, std::st
                                            Properties properties, const DynamicValue& initial)
     : context_(context),
       contextToken_(context.livenessToken()),
-      layer_(std::move(site.layer)),
+      script_(script),
+      site_(std::move(site)),
       properties_(std::move(properties)) {
   update(initial);
-  cursor.layer = layer_;
+  cursor.layer = layer();
+  for (const auto& [name, property] : properties_)
+    if (property) property->listen([this](const DynamicValue&) { reevaluate(); });
+}
 
+void ScriptedDynamicValue::Start() {
+  if (!std::exchange(waits_, false)) return;
+  const std::string script = std::exchange(script_, {});
+  IScriptEngine* const engine = context_.scriptEngine();
+  if (!engine) return;
   PropertyScriptRequest request{.script = script,
-                                .name = layer_,
-                                .semantic = site.semantic,
-                                .animationLayerIndex = site.animationLayerIndex,
-                                .effectReference = std::move(site.effectReference),
-                                .settingAnimationReference = std::move(site.settingAnimationReference)};
+                                .name = site_.layer,
+                                .semantic = site_.semantic,
+                                .animationLayerIndex = site_.animationLayerIndex,
+                                .effectReference = site_.effectReference,
+                                .settingAnimationReference = site_.settingAnimationReference};
   for (const auto& [name, property] : properties_)
     if (property) request.properties[name] = property.get();
-
-  if (IScriptEngine* engine = context.scriptEngine())
-    program_ = engine->CreatePropertyScriptProgram(&context, request, context.input->hostContext());
-
-  for (const auto& [name, property] : request.properties)
-    property->listen([this](const DynamicValue&) { reevaluate(); });
+  const Call call(*this);
+  program_ = engine->CreatePropertyScriptProgram(&context_, request, context_.input->hostContext());
+  if (call.writtenText()) update(*call.writtenText());
 }
 
 ScriptedDynamicValue::~ScriptedDynamicValue() {
   if (!contextToken_.expired()) context_.scripts->UnregisterScriptedValue(this);
 }
 
-bool ScriptedDynamicValue::Initialised() const { return !HasValidProgram() || program_->Initialised(); }
+bool ScriptedDynamicValue::Initialised() const { return !waits_ && (!HasValidProgram() || program_->Initialised()); }
 
 void ScriptedDynamicValue::RunInit() {
-  if (running_ || Initialised()) return;
+  if (running_ || waits_ || Initialised()) return;
   const Call call(*this);
   if (const std::unique_ptr<DynamicValue> result = program_->RunInit(context_.input->hostContext(), *this))
     update(*result);
@@ -85,6 +91,13 @@ void ScriptedDynamicValue::reevaluate() {
     update(*result);
   else if (call.writtenText())
     update(*call.writtenText());
+}
+
+void ScriptedDynamicValue::RunUpdateListeners() {
+  if (running_ || !HasValidProgram() || !program_->Initialised() || !program_->ListensToUpdates()) return;
+  const Call call(*this);
+  program_->RunUpdateListeners(context_.input->hostContext());
+  if (call.writtenText()) update(*call.writtenText());
 }
 
 }  // namespace zadaradud

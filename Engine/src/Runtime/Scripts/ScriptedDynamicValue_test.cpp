@@ -29,12 +29,14 @@ class ScriptedDynamicValueTest : public ::testing::Test {
   }
 
   // With a script property "speed".
-  std::unique_ptr<ScriptedDynamicValue> Make(const char* script = "") {
+  std::unique_ptr<ScriptedDynamicValue> Make(const char* script = "", bool start = true) {
     ScriptedDynamicValue::Properties properties;
     properties["speed"] = std::make_unique<DynamicValue>(1.0f);
     properties["nothing"] = nullptr;
-    return std::make_unique<ScriptedDynamicValue>(*context, script, ScriptedDynamicValue::Site{.layer = "leaf"},
-                                                  std::move(properties), DynamicValue(0.5f));
+    auto value = std::make_unique<ScriptedDynamicValue>(*context, script, ScriptedDynamicValue::Site{.layer = "leaf"},
+                                                        std::move(properties), DynamicValue(0.5f));
+    if (start) value->Start();
+    return value;
   }
   StandInProgram& program() { return *engine->created.back().program; }
   DynamicValue& speed() { return *engine->created.back().request.properties.at("speed"); }
@@ -113,6 +115,18 @@ TEST_F(ScriptedDynamicValueTest, KeepsItsConstantWithoutAProgram) {
   EXPECT_EQ(context->DescribeTimeAdvancingWork(), 0u);
   context->nodeBindings->RegisterNodeVisibility("leaf", &node, Make());
   EXPECT_EQ(context->DescribeTimeAdvancingWork(), kBindingsWork);
+}
+
+TEST_F(ScriptedDynamicValueTest, KeepsTheSceneAwakeWhileItWaits) {
+  SceneNode node;
+  auto made = Make("syntax error", false);
+  ScriptedDynamicValue& value = *made;
+  context->nodeBindings->RegisterNodeVisibility("leaf", &node, std::move(made));
+  value.reevaluate();
+  EXPECT_FALSE(value.Initialised());
+  EXPECT_EQ(context->DescribeTimeAdvancingWork(), kBindingsWork);
+  value.Start();
+  EXPECT_EQ(context->DescribeTimeAdvancingWork(), 0u);
 }
 
 TEST_F(ScriptedDynamicValueTest, MayOutliveItsContext) {

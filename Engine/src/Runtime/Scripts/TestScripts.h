@@ -15,11 +15,27 @@ namespace zadaradud::testing {
 using CallLog = std::vector<std::string>;
 
 // Notes what it is told: by itself in "calls", and with its source in the engine's log.
-template <class Interface>
-class StandInScript : public Interface {
+class StandInProgram : public IScriptProgram {
  public:
+  using Result = std::unique_ptr<DynamicValue>;
+  using Handler = std::function<Result(const DynamicValue& current)>;
+
   bool Valid() const override { return valid; }
+  bool Initialised() const override { return initialised; }
+  bool OnlyListens() const override { return listens && !update; }
   std::uint8_t CursorHandlerMask() const override { return cursorHandlers; }
+  bool ListensToUpdates() const override { return listens; }
+  Result RunInit(const ScriptHostContext&, const DynamicValue& current) override {
+    Note("init");
+    initialised = true;
+    return init ? init(current) : nullptr;
+  }
+  Result Evaluate(const ScriptHostContext&, const DynamicValue& current) override {
+    Note("update");
+    return update ? update(current) : nullptr;
+  }
+  void RunUserNotices(const ScriptHostContext&) override { Note("notices"); }
+  void RunUpdateListeners(const ScriptHostContext&) override { Note("listeners"); }
   void ApplyProjectProperties(const PropertyMap&, const PropertyMap& changed) override {
     lastChanged = changed;
     Note("properties");
@@ -32,8 +48,8 @@ class StandInScript : public Interface {
   void DispatchCursorLeave(const ScriptHostContext&) override { Note("leave"); }
   void DispatchCursorMove(const ScriptHostContext&) override { Note("move"); }
   void DispatchCursorUp(const ScriptHostContext& host) override { Note("up " + std::to_string(host.eventButton)); }
-  void DispatchAnimationEvent(const ScriptHostContext&, std::string_view name, double) override {
-    Note("event " + std::string(name));
+  void DispatchAnimationEvent(const ScriptHostContext&, std::string_view name, double, bool ownLayer) override {
+    if (ownLayer || listens) Note((ownLayer ? "event " : "event elsewhere ") + std::string(name));
   }
   void DispatchMediaThumbnailChanged(const Vector3f&, const Vector3f&) override {}
   void DispatchMediaEventJson(std::string_view json) override { Note("media " + std::string(json)); }
@@ -49,42 +65,14 @@ class StandInScript : public Interface {
     calls.push_back(std::move(call));
   }
 
-  bool valid = true, destroyed = false;
+  Handler init, update;
+  bool valid = true, initialised = false, listens = false, destroyed = false;
   std::uint8_t cursorHandlers = 0;
   std::function<void(const std::string& call)> onCall;  // what the script does when it is told
   PropertyMap lastChanged;
   CallLog calls;
   std::string source;
   std::shared_ptr<CallLog> log;
-};
-
-class StandInProgram : public StandInScript<IPropertyScriptProgram> {
- public:
-  using Result = std::unique_ptr<DynamicValue>;
-  using Handler = std::function<Result(const DynamicValue& current)>;
-
-  bool Initialised() const override { return initialised; }
-  Result RunInit(const ScriptHostContext&, const DynamicValue& current) override {
-    Note("init");
-    initialised = true;
-    return init ? init(current) : nullptr;
-  }
-  Result Evaluate(const ScriptHostContext&, const DynamicValue& current) override {
-    Note("update");
-    return update ? update(current) : nullptr;
-  }
-  void RunUserNotices(const ScriptHostContext&) override { Note("notices"); }
-
-  Handler init, update;
-  bool initialised = false;
-};
-
-class StandInSceneProgram : public StandInScript<ISceneScriptProgram> {
- public:
-  const std::string& LayerName() const override { return layer; }
-  void Tick(const ScriptHostContext&) override { Note("tick"); }
-
-  std::string layer;
 };
 
 class StandInScriptEngine : public IScriptEngine {
@@ -95,30 +83,17 @@ class StandInScriptEngine : public IScriptEngine {
     StandInProgram* program;   // of the value
   };
 
-  std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext*,
-                                                                      const PropertyScriptRequest& request,
-                                                                      const ScriptHostContext&) override {
+  // One whose source says that it listens does.
+  std::unique_ptr<IScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext*,
+                                                              const PropertyScriptRequest& request,
+                                                              const ScriptHostContext&) override {
     if (request.script.find("syntax error") != request.script.npos) return nullptr;
     auto program = std::make_unique<StandInProgram>();
     program->source = request.script;
+    program->listens = request.script.find("listen") != request.script.npos;
     program->log = log;
     created.push_back({request, std::string(request.script), std::string(request.name), program.get()});
     return program;
-  }
-  std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext&, std::string layer,
-                                                                std::string source, PropertyMap,
-                                                                const ScriptHostContext&) override {
-    auto program = std::make_unique<StandInSceneProgram>();
-    program->valid = source.find("syntax error") == source.npos;
-    program->layer = std::move(layer);
-    program->source = std::move(source);
-    program->log = log;
-    lastSceneProgram = program.get();
-    return program;
-  }
-  void RunResizeScreenCallbacks(const ScriptHostContext&) override { log->push_back("listeners: resize"); }
-  void RunAnimationEventCallbacks(const ScriptHostContext&, std::string_view name, double) override {
-    log->push_back("listeners: event " + std::string(name));
   }
   void NotifyAnimationLayerEnded(const ScriptHostContext&, std::string_view, std::int32_t, bool) override {}
   void NotifyVideoEnded(const ScriptHostContext&, std::string_view layer) override {
@@ -126,7 +101,6 @@ class StandInScriptEngine : public IScriptEngine {
   }
 
   std::vector<Created> created;
-  StandInSceneProgram* lastSceneProgram = nullptr;
   std::shared_ptr<CallLog> log = std::make_shared<CallLog>();  // of all scripts; may be kept past the engine
 };
 

@@ -7,6 +7,7 @@
 #include "Runtime/DynamicValue.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Utils/Linalg.h"
@@ -62,6 +63,7 @@ TEST_F(BindMemberTest, TheFirstOfSliderScriptAndKeyframesGivesTheValue) {
     Bind(setting, Keyframes::Ignored);
     EXPECT_EQ(member, ignored) << setting;
   }
+  context->scripts->StartWaitingScripts();
   for (const auto& created : engine->created) {
     const bool animated = !created.request.settingAnimationReference.empty();
     EXPECT_EQ(animated, &created != &engine->created.back() && &created != &engine->created.end()[-2]);

@@ -7,6 +7,7 @@
 #include "Runtime/DynamicValue.h"
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/NodeVec3Animation.h"
 #include "Runtime/Settings/SettingClocks.h"
@@ -125,6 +126,7 @@ TEST_F(NodeTransformSettingsTest, GivesAScriptTheKeyframesBesideIt) {
   const json angles = json::parse(R"({"value": "0 0 1", "script": "export function update() {}", "animation": {
       "c0": [{"frame": 0, "value": 0}, {"frame": 40, "value": 9}], "options": {"fps": 10}}})");
   Register({{"origin", 0}, {"scale", 1}, {"angles", angles}}, false);
+  context->scripts->StartWaitingScripts();
   ASSERT_EQ(engine->created.size(), 1u);
   const PropertyScriptRequest& request = engine->created.front().request;
   EXPECT_EQ(request.semantic, PropertyScriptValueSemantic::Angles);
@@ -148,6 +150,7 @@ TEST_F(NodeTransformSettingsTest, GivesAScriptTheKeyframesBesideIt) {
   // They don't keep a scene awake that has no scripts to play them.
   context = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
   Register({{"origin", 0}, {"scale", 1}, {"angles", angles}}, false);
+  context->scripts->StartWaitingScripts();
   EXPECT_EQ(context->DescribeTimeAdvancingWork(), 0u);
 }
 

@@ -86,14 +86,8 @@ void SettingClocks::DispatchPendingAnimationEvents() {
     named.playback->pendingEvents.clear();
   }
 
-  const ScriptHostContext& host = context_.input->hostContext();
-  for (const Event& event : events) {
-    context_.scripts->TellLayer(event.layer, [&](IScriptProgram& script) {
-      script.DispatchAnimationEvent(host, event.passed.name, event.passed.frame);
-    });
-    if (IScriptEngine* engine = context_.scriptEngine())
-      engine->RunAnimationEventCallbacks(host, event.passed.name, event.passed.frame);
-  }
+  for (const Event& event : events)
+    context_.scripts->TellOfAnimation(event.layer, event.passed.name, event.passed.frame);
 }
 
 void SettingClocks::ForgetAnimations(std::string_view layer, std::uint64_t owner) {

@@ -10,7 +10,6 @@
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 #include "Runtime/Settings/SettingClocks.h"
 #include "Runtime/Settings/SettingReaders.h"
-#include "Scripting/IsSceneEventScript.h"
 
 namespace zadaradud {
 
@@ -69,12 +68,13 @@ Value ResolveScriptProperty(SceneRuntimeContext& context, const json& setting, s
   return value;
 }
 
-// The source of a script that computes the setting; null without one.
-const std::string* ValueScriptOf(const json& setting) {
-  const auto script = setting.find("script");
-  if (script == setting.end() || !script->is_string()) return nullptr;
-  const std::string& source = script->get_ref<const std::string&>();
-  return IsSceneEventScript(source) ? nullptr : &source;
+// How many numbers a text is; 0 when there is anything else in it.
+std::size_t NumbersIn(const json& datum) {
+  if (!datum.is_string()) return 0;
+  const std::string& text = datum.get_ref<const std::string&>();
+  std::size_t count = 0, position = 0;
+  for (float number; ReadLeadingNumber(text, position, number);) ++count;
+  return text.find_first_not_of(' ', position) == text.npos ? count : 0;
 }
 
 Value WithScript(SceneRuntimeContext& context, const json& setting, const std::string& script,
@@ -95,8 +95,9 @@ Value WithScript(SceneRuntimeContext& context, const json& setting, const std::s
 
 Value Finish(SceneRuntimeContext& context, const json& setting, Value value, ScriptedDynamicValue::Site site,
              FollowShape shape = FollowShape::Plain, std::shared_ptr<ScalarAnimationPlayback> animation = nullptr) {
-  if (const std::string* script = ValueScriptOf(setting))
-    value = WithScript(context, setting, *script, *value, std::move(site), std::move(animation));
+  if (const auto script = setting.find("script"); script != setting.end() && script->is_string())
+    value = WithScript(context, setting, script->get_ref<const std::string&>(), *value, std::move(site),
+                       std::move(animation));
   FollowUserProperty(context, setting, shape, *value);
   return value;
 }
@@ -148,6 +149,15 @@ Value ResolveStringSetting(SceneRuntimeContext& context, const json& setting, st
   return Finish(context, setting,
                 std::make_unique<DynamicValue>(text->is_string() ? text->get<std::string>() : std::string()),
                 {.layer = std::string(name)});
+}
+
+Value ResolveAnySetting(SceneRuntimeContext& context, const json& setting, std::string_view name) {
+  const json& datum = DatumOf(setting);
+  if (datum.is_boolean()) return ResolveBoolSetting(context, setting, name);
+  if (datum.is_number()) return ResolveFloatSetting(context, setting, name);
+  const std::size_t numbers = datum.is_array() ? datum.size() : NumbersIn(datum);
+  if (numbers >= 2 && numbers <= 4) return ResolveVectorSetting(context, setting, numbers, name);
+  return ResolveStringSetting(context, setting, name);
 }
 
 bool InitialBoolSetting(const json& setting) { return parse_bool(setting); }

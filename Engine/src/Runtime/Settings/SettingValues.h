@@ -44,6 +44,9 @@ std::unique_ptr<DynamicValue> ResolveVectorSetting(SceneRuntimeContext& context,
                                                    std::shared_ptr<ScalarAnimationPlayback> animation = nullptr);
 std::unique_ptr<DynamicValue> ResolveStringSetting(SceneRuntimeContext& context, const nlohmann::json& setting,
                                                    std::string_view name);
+// Of the kind that is written.
+std::unique_ptr<DynamicValue> ResolveAnySetting(SceneRuntimeContext& context, const nlohmann::json& setting,
+                                                std::string_view name);
 
 // For callers that need no live value.
 bool InitialBoolSetting(const nlohmann::json& setting);

@@ -6,6 +6,7 @@
 
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 #include "Runtime/Scripts/TestScripts.h"
 #include "Runtime/Settings/SettingClocks.h"
@@ -134,6 +135,8 @@ TEST_F(SettingValuesTest, IsComputedByTheScriptBesideIt) {
   ASSERT_TRUE(scripted);
   EXPECT_EQ(value->getVec3(), (Vector3f{0, 0, 1.5f}));
 
+  EXPECT_TRUE(engine->created.empty()) << "it waits for the scene";
+  context->scripts->StartWaitingScripts();
   ASSERT_EQ(engine->created.size(), 1u);
   const auto& [request, script, name, program] = engine->created.front();
   EXPECT_EQ(json(script), setting["script"]);
@@ -148,17 +151,19 @@ TEST_F(SettingValuesTest, IsComputedByTheScriptBesideIt) {
   EXPECT_EQ(request.properties.at("choice")->getType(), DynamicValueType::Float) << "a script compares it with ===";
 
   const auto visible = ResolveBoolSetting(*context, {{"script", "export function update() {}"}}, "leaf", 4, "blur");
+  context->scripts->StartWaitingScripts();
   EXPECT_EQ(engine->created.back().request.animationLayerIndex, 4);
   EXPECT_EQ(engine->created.back().request.effectReference, "blur");
   EXPECT_EQ(engine->created.back().request.settingAnimationReference, "");
 }
 
-TEST_F(SettingValuesTest, ScriptsThatListenToTheSceneComputeNothing) {
-  const auto plain = ResolveFloatSetting(
-      *context, {{"value", 0.5}, {"user", "brightness"}, {"script", "thisScene.on('update', () => {})"}}, "");
-  EXPECT_EQ(dynamic_cast<ScriptedDynamicValue*>(plain.get()), nullptr);
-  EXPECT_EQ(plain->getFloat(), 0.75f);
-  EXPECT_TRUE(engine->created.empty());
+TEST_F(SettingValuesTest, IsReadInTheFormInWhichItIsWritten) {
+  const std::pair<json, DynamicValueType> cases[] = {
+      {true, DynamicValueType::Bool},         {2, DynamicValueType::Float},        {"1 2.5", DynamicValueType::Vec2},
+      {"1 0 0 1", DynamicValueType::Vec4},    {{1, 2, 3}, DynamicValueType::Vec3}, {"7", DynamicValueType::String},
+      {"3 4 bells", DynamicValueType::String}};
+  for (const auto& [datum, form] : cases)
+    EXPECT_EQ(ResolveAnySetting(*context, {{"value", datum}}, "")->getType(), form) << datum;
 }
 
 }  // namespace

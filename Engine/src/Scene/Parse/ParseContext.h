@@ -68,11 +68,6 @@ struct ParseContext {
     std::shared_ptr<ParticleLayerImageSource> imageSource;  // null for a layer without a picture
   };
 
-  struct SceneScript {
-    std::string source;
-    std::string layer;
-  };
-
   std::shared_ptr<Scene> scene;
   WPShaderValueUpdater* shaderValueUpdater = nullptr;  // the scene's; null for none
   fs::VFS* vfs = nullptr;                              // never null while builders run
@@ -94,7 +89,6 @@ struct ParseContext {
   std::vector<std::function<void()>> finishWork;    // at the very end
   std::vector<ParticleSubSystem*> prewarmQueue;
   std::vector<PassthroughCard> passthroughCards;
-  std::vector<SceneScript> sceneScripts;
 
   // What layers need of one another.
   std::unordered_map<std::int32_t, ParticleLinkTarget> particleLinkTargets;  // by object id
@@ -114,7 +108,7 @@ struct ParseContext {
   bool orthographic = true;
   bool orthographicSized = true;
   bool legacyScene = true;
-  bool scripted = false;               // some layer has a script
+  bool scripted = false;               // some setting has a script
   bool getEffectUsed = false;          // some script asks for effects
   bool multisampledModels = false;     // the output needs a depth buffer for models; builders of models set it too
   bool shadowsActive = false;          // lights may cast shadows: materials keep a variant for them

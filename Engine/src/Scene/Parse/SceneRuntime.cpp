@@ -13,16 +13,35 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/SceneScriptStorage.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
+#include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Settings/SettingValues.h"
 #include "Scene/IImageParser.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/WPSceneParser.h"
+#include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Scene.h"
 #include "Scripting/Engine/ScriptEngine.h"
 
 namespace zadaradud {
 
 using nlohmann::json;
+
+namespace {
+
+// A script runs also where nothing takes what it computes: on a setting that is read once, or that no script can
+// change.
+void KeepUnfollowedScripts(SceneRuntimeContext& runtime, const json& settings, const std::string& layer) {
+  if (!settings.is_object()) return;
+  const LiveValues::OfLayer owner(*runtime.values, layer);
+  for (const json& setting : settings) {
+    std::string script;
+    if (wpscene::ReadText(setting, "script", script) && !runtime.scripts->Waits(layer, script))
+      runtime.values->Own(ResolveAnySetting(runtime, setting, layer));
+  }
+}
+
+}  // namespace
 
 void StartRuntime(Scene& scene, const SceneParseRequest& request) {
   if (!request.propertyValues) return;
@@ -66,10 +85,13 @@ void HandOverLayers(ParseContext& ctx, const ScriptSources& scripts) {
   });
 }
 
-void StartSceneScripts(ParseContext& ctx) {
-  if (!ctx.scene->runtime) return;
-  for (const ParseContext::SceneScript& script : ctx.sceneScripts)
-    ctx.scene->runtime->scripts->RegisterSceneScript(script.layer, script.source);
+void StartSceneScripts(const ParseContext& ctx, const json& general) {
+  SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
+  if (!runtime) return;
+  KeepUnfollowedScripts(*runtime, general, {});
+  for (const ParsedLayer& layer : ctx.layers)
+    if (layer.bound) KeepUnfollowedScripts(*runtime, (*ctx.objects)[layer.index], layer.name);
+  runtime->scripts->StartWaitingScripts();
 }
 
 }  // namespace zadaradud

@@ -1,6 +1,7 @@
 // Connects a scene with its runtime context: before the layers are built, and after.
 #pragma once
 
+#include <nlohmann/json_fwd.hpp>
 #include <string_view>
 
 #include "Scene/Parse/Layers/ScriptSources.h"
@@ -20,7 +21,7 @@ bool TextureVariantCondition(const Scene& scene, std::string_view property, std:
 // Gives the runtime context the order of the layers and, when scripts ask for it, how they stood in the document.
 void HandOverLayers(ParseContext& ctx, const ScriptSources& scripts);
 
-// Compiles the scripts that listen to the scene's events.
-void StartSceneScripts(ParseContext& ctx);
+// Starts the scripts of all settings, once the scene stands.
+void StartSceneScripts(const ParseContext& ctx, const nlohmann::json& general);
 
 }  // namespace zadaradud

@@ -177,7 +177,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   g_parse_layer_index = &index;
   const json withMaterials = WithExternalMaterials(objects, vfs);
   ScriptSources scripts;
-  CollectScriptSources(objects, scripts);
+  CollectScriptSources(document, scripts);
   ctx.scripted = !scripts.empty();
   FindParticleDependencies(ctx);
   std::vector<EntryPlan> plans =
@@ -222,7 +222,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
   InstallRuntimeFactories(ctx, request, index, general, plans, bloomBindings);
   RunQueued(ctx.finishWork);
   AddLiveSceneUniformMaterials(*scene);
-  StartSceneScripts(ctx);
+  StartSceneScripts(ctx, wpscene::Member(document, "general"));
   return scene;
 }
 

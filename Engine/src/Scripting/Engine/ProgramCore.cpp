@@ -14,28 +14,26 @@ namespace {
 constexpr std::array<std::string_view, 6> kCursorEntries = {"cursorClick", "cursorDown", "cursorEnter",
                                                             "cursorLeave", "cursorMove", "cursorUp"};
 
+// The bits of what it exports, and above them the same of what it listens to.
 ScriptProgramCapabilities CapabilitiesOf(JSValueConst caps) {
   const std::int32_t bits = JS_VALUE_GET_TAG(caps) == JS_TAG_INT ? JS_VALUE_GET_INT(caps) : 0;
   return {.hasUpdate = (bits & 1) != 0,
-          .cursorMask = static_cast<std::uint8_t>(bits >> 1 & 0x3F),
-          .hasAnimationEvent = (bits & 0x80) != 0};
+          .cursorMask = static_cast<std::uint8_t>((bits | bits >> 8) >> 1 & 0x3F),
+          .hasAnimationEvent = (bits & 0x80) != 0,
+          .listensToUpdates = (bits & 0x100) != 0,
+          .listensToAnimations = (bits & 0x8000) != 0};
 }
 
 }  // namespace
 
-ProgramCore::ProgramCore(std::shared_ptr<ScriptEngineContext> engine, SceneRuntimeContext* owner, Kind ofKind)
-    : context(std::move(engine)), scene(owner), kind(ofKind) {}
+ProgramCore::ProgramCore(std::shared_ptr<ScriptEngineContext> engine, SceneRuntimeContext* owner)
+    : context(std::move(engine)), scene(owner) {}
 
-bool ProgramCore::CreateProgram(const PropertyScriptRequest& request, const PropertyMap* properties,
-                                const ScriptHostContext& host) {
-  guard.programName = request.name.empty() ? "scene" : request.name;
-  const Operation operation(*this, context->limits().startBudgetMs);
-  context->RefreshHost(host);
-  if (properties) context->PushProps(*properties);
+bool ProgramCore::CreateProgram(const Operation& operation, const PropertyScriptRequest& request) {
   if (scene && request.script.find("getInitialLayerConfig") != request.script.npos)
     scene->names->RequestInitialLayerConfig();
 
-  const ScriptEngineContext::Compiled* const compiled = context->Factory(kind == Kind::Scene, request.script);
+  const ScriptEngineContext::Compiled* const compiled = context->Factory(request.script);
   if (operation.Overran("script load") || !compiled) return false;
   if (compiled->error) {
     context->ReportError("script load", compiled->error->message, compiled->error->stack);
@@ -45,19 +43,23 @@ bool ProgramCore::CreateProgram(const PropertyScriptRequest& request, const Prop
   JSContext* const js = context->js();
   std::optional<ScriptValue> made =
       operation.Call("script start", LibFn::Make,
-                     {compiled->wrapper.NewReference(), JS_NewInt32(js, static_cast<std::int32_t>(kind)),
-                      NewText(js, request.name), JS_NewInt32(js, request.animationLayerIndex),
-                      NewText(js, request.effectReference), NewText(js, request.settingAnimationReference)});
+                     {compiled->wrapper.NewReference(), NewText(js, request.name),
+                      JS_NewInt32(js, request.animationLayerIndex), NewText(js, request.effectReference),
+                      NewText(js, request.settingAnimationReference), scriptProperties.NewReference()});
   if (!made) return false;
   programObject_ = std::move(*made);
-  scriptProperties = programObject_.Member("sp");
-  capabilities = CapabilitiesOf(programObject_.Member("caps").get());
+  capabilities_ = CapabilitiesOf(programObject_.Member("caps").get());
   return true;
 }
 
+const ScriptProgramCapabilities& ProgramCore::Capabilities() {
+  if (std::exchange(knownListeners_, context->listenersAdded) != context->listenersAdded)
+    capabilities_ = CapabilitiesOf(programObject_.Member("caps").get());
+  return capabilities_;
+}
+
 void ProgramCore::DispatchCursor(ScriptCursorEvent event, const ScriptHostContext& host) {
-  // The script of a layer also serves the listeners of the scene.
-  if (!Runs() || (kind == Kind::Value && !(capabilities.cursorMask & event))) return;
+  if (!Runs() || !(Capabilities().cursorMask & event)) return;
   const Operation operation(*this);
   context->RefreshHost(host);
   const int index = std::countr_zero(static_cast<unsigned>(event));
@@ -65,12 +67,16 @@ void ProgramCore::DispatchCursor(ScriptCursorEvent event, const ScriptHostContex
                  {Program(), JS_NewInt32(context->js(), index), JS_NewInt32(context->js(), host.eventButton)});
 }
 
-void ProgramCore::DispatchAnimationMarker(const ScriptHostContext& host, std::string_view name, double frame) {
-  if (!Runs() || !capabilities.hasAnimationEvent) return;
+void ProgramCore::DispatchAnimationMarker(const ScriptHostContext& host, std::string_view name, double frame,
+                                          bool ownLayer) {
+  if (!Runs()) return;
+  const ScriptProgramCapabilities& can = Capabilities();
+  if (!can.listensToAnimations && !(can.hasAnimationEvent && ownLayer)) return;
   const Operation operation(*this);
   context->RefreshHost(host);
+  JSContext* const js = context->js();
   operation.Call("animationEvent", LibFn::AnimationEvent,
-                 {Program(), NewText(context->js(), name), JS_NewNumber(context->js(), frame)});
+                 {Program(), NewText(js, name), JS_NewNumber(js, frame), JS_NewBool(js, ownLayer)});
 }
 
 void ProgramCore::DispatchThumbnail(const Vector3f& primary, const Vector3f& text) {
@@ -87,10 +93,10 @@ void ProgramCore::DispatchMedia(std::string_view json) {
 }
 
 void ProgramCore::DispatchResize(const ScriptHostContext& host) {
-  if (!Runs() || !initialised) return;
+  if (!Runs()) return;
   const Operation operation(*this);
   context->RefreshHost(host);
-  operation.Call("resizeScreen", LibFn::ResizeProgram, {Program()});
+  operation.Call("resizeScreen", LibFn::ResizeProgram, {Program(), JS_NewBool(context->js(), initialised)});
 }
 
 void ProgramCore::DispatchLanguage(const ScriptHostContext& host) {

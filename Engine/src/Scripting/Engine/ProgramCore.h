@@ -1,7 +1,5 @@
-// One script, started for one owner: what the programs of values and of layers have in common.
-//
-// A script can destroy its own layer, and with it its program, in the middle of a call. So a program shares its core
-// with the calls that are running.
+// One script, started for one owner. It can destroy its own layer, and with it its program, in the middle of a call. So
+// a program shares its core with the calls that are running.
 #pragma once
 
 #include <cstdint>
@@ -15,17 +13,17 @@
 
 namespace zadaradud {
 
-// Which handlers the script has.
+// What the script answers to.
 struct ScriptProgramCapabilities {
   bool hasUpdate = false;
-  std::uint8_t cursorMask = 0;  // of ScriptCursorEvent
+  std::uint8_t cursorMask = 0;  // of ScriptCursorEvent, for handlers and listeners
   bool hasAnimationEvent = false;
+  bool listensToUpdates = false;
+  bool listensToAnimations = false;
 };
 
 class ProgramCore : public std::enable_shared_from_this<ProgramCore> {
  public:
-  enum class Kind { Value = 0, Scene = 1 };
-
   // Stands around an operation: keeps the core alive, makes its scene the current one, and sets the deadline.
   class Operation {
    public:
@@ -47,17 +45,17 @@ class ProgramCore : public std::enable_shared_from_this<ProgramCore> {
   };
 
   // The context is ready. The scene may be null.
-  ProgramCore(std::shared_ptr<ScriptEngineContext> context, SceneRuntimeContext* scene, Kind kind);
+  ProgramCore(std::shared_ptr<ScriptEngineContext> context, SceneRuntimeContext* scene);
 
-  // Compiles the script and runs its top level. The properties may be null.
-  bool CreateProgram(const PropertyScriptRequest& request, const PropertyMap* properties,
-                     const ScriptHostContext& host);
+  // Compiles the script and runs its top level, which finds scriptProperties as they are.
+  bool CreateProgram(const Operation& operation, const PropertyScriptRequest& request);
   bool Runs() const { return !guard.switchedOff && !ended; }
   JSValue Program() const { return programObject_.NewReference(); }  // the first argument of most entry points
+  const ScriptProgramCapabilities& Capabilities();                   // listeners come at any time
 
   // Each does nothing unless the program runs.
   void DispatchCursor(ScriptCursorEvent event, const ScriptHostContext& host);
-  void DispatchAnimationMarker(const ScriptHostContext& host, std::string_view name, double frame);
+  void DispatchAnimationMarker(const ScriptHostContext& host, std::string_view name, double frame, bool ownLayer);
   void DispatchThumbnail(const Vector3f& primary, const Vector3f& text);
   void DispatchMedia(std::string_view json);
   void DispatchResize(const ScriptHostContext& host);
@@ -66,48 +64,15 @@ class ProgramCore : public std::enable_shared_from_this<ProgramCore> {
 
   const std::shared_ptr<ScriptEngineContext> context;
   SceneRuntimeContext* const scene;
-  const Kind kind;
   ScriptGuard guard;
-  ScriptProgramCapabilities capabilities;
   ScriptValue scriptProperties;
   bool initialised = false;
   bool ended = false;
 
  private:
   ScriptValue programObject_;
-};
-
-// Passes on to the core what both kinds of programs are told.
-template <class Interface>
-class ScriptProgram : public Interface {
- public:
-  using Host = const ScriptHostContext&;
-
-  explicit ScriptProgram(std::shared_ptr<ProgramCore> core) : core_(std::move(core)) {}
-  ~ScriptProgram() override { core_->ended = true; }
-
-  bool Valid() const override { return !core_->guard.switchedOff; }
-  std::uint8_t CursorHandlerMask() const override { return core_->capabilities.cursorMask; }
-
-  void DispatchCursorClick(Host host) override { core_->DispatchCursor(kScriptCursorClick, host); }
-  void DispatchCursorDown(Host host) override { core_->DispatchCursor(kScriptCursorDown, host); }
-  void DispatchCursorEnter(Host host) override { core_->DispatchCursor(kScriptCursorEnter, host); }
-  void DispatchCursorLeave(Host host) override { core_->DispatchCursor(kScriptCursorLeave, host); }
-  void DispatchCursorMove(Host host) override { core_->DispatchCursor(kScriptCursorMove, host); }
-  void DispatchCursorUp(Host host) override { core_->DispatchCursor(kScriptCursorUp, host); }
-  void DispatchAnimationEvent(Host host, std::string_view name, double frame) override {
-    core_->DispatchAnimationMarker(host, name, frame);
-  }
-  void DispatchMediaThumbnailChanged(const Vector3f& primary, const Vector3f& text) override {
-    core_->DispatchThumbnail(primary, text);
-  }
-  void DispatchMediaEventJson(std::string_view json) override { core_->DispatchMedia(json); }
-  void DispatchResizeScreen(Host host) override { core_->DispatchResize(host); }
-  void DispatchGeneralSettings(Host host) override { core_->DispatchLanguage(host); }
-  void Destroy() override { core_->EndProgram(); }
-
- protected:
-  const std::shared_ptr<ProgramCore> core_;
+  ScriptProgramCapabilities capabilities_;
+  std::uint64_t knownListeners_ = 0;  // as of the context's
 };
 
 }  // namespace zadaradud

@@ -1,5 +1,7 @@
 #include "Scripting/Engine/PropertyScriptProgram.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 #include "Runtime/LiveProperties.h"
@@ -25,6 +27,12 @@ std::unique_ptr<DynamicValue> ReadAnswer(ProgramCore& core, const Operation& ope
   return value;
 }
 
+// The text is read, comments and strings included: a script may register its listeners as late as in "init".
+bool MentionsListeners(std::string_view script) {
+  return std::ranges::any_of(std::array{"engine.on(", "scene.on(", "thisScene.on("},
+                             [&](const char* call) { return script.find(call) != script.npos; });
+}
+
 // False when one was late, or ended the program.
 bool RunTimers(ProgramCore& core, const Operation& operation) {
   const std::int32_t interrupts = core.guard.consecutiveInterrupts;
@@ -36,9 +44,10 @@ bool RunTimers(ProgramCore& core, const Operation& operation) {
 }  // namespace
 
 PropertyScriptProgram::PropertyScriptProgram(std::shared_ptr<ScriptEngineContext> context, SceneRuntimeContext* scene)
-    : ScriptProgram(std::make_shared<ProgramCore>(std::move(context), scene, ProgramCore::Kind::Value)) {}
+    : core_(std::make_shared<ProgramCore>(std::move(context), scene)) {}
 
 PropertyScriptProgram::~PropertyScriptProgram() {
+  core_->ended = true;
   for (const Parameter& parameter : parameters_) JS_FreeAtom(core_->context->js(), parameter.name);
 }
 
@@ -47,17 +56,23 @@ std::atomic<bool>& PropertyScriptProgram::IdleEvaluationSkip() {
   return on;
 }
 
-bool PropertyScriptProgram::Start(const PropertyScriptRequest& request, const ScriptHostContext& host) {
-  SceneRuntimeContext* const scene = core_->scene;
-  if (!core_->CreateProgram(request, scene ? &scene->properties->projectProperties() : nullptr, host)) return false;
-
+bool PropertyScriptProgram::Start(const PropertyScriptRequest& request, Host host) {
+  ProgramCore& core = *core_;
+  JSContext* const js = core.context->js();
+  core.guard.programName = request.name.empty() ? "scene" : request.name;
   degrees_ = request.semantic == PropertyScriptValueSemantic::Angles;
-  const Operation operation(*core_);
   for (const auto& [name, value] : request.properties) {
-    const JSAtom atom = value ? JS_NewAtomLen(core_->context->js(), name.data(), name.size()) : JS_ATOM_NULL;
+    const JSAtom atom = value ? JS_NewAtomLen(js, name.data(), name.size()) : JS_ATOM_NULL;
     if (atom != JS_ATOM_NULL) parameters_.push_back({atom, value, std::nullopt});
   }
-  return WriteParams(operation, "script parameters");
+  {
+    const Operation operation(core, core.context->limits().startBudgetMs);
+    SendSceneState(host);
+    core.scriptProperties = {js, JS_NewObject(js)};
+    if (!WriteParams(operation, "script parameters") || !core.CreateProgram(operation, request)) return false;
+  }
+  onlyListens_ = !core.Capabilities().hasUpdate && MentionsListeners(request.script);
+  return WriteParams(Operation(core), "script parameters");
 }
 
 // False when a setter of the script was late, which is reported under the name, or ended the program.
@@ -87,7 +102,8 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::RunInit(const ScriptHostCon
                                                              const DynamicValue& current) {
   ProgramCore& core = *core_;
   if (!core.Runs() || core.initialised) return nullptr;
-  const Operation operation(core);
+  const ScriptLimits& limits = core.context->limits();
+  const Operation operation(core, onlyListens_ ? limits.startBudgetMs : limits.callBudgetMs);
   SendSceneState(host);
   if (!WriteParams(operation, "init")) return nullptr;
 
@@ -110,7 +126,7 @@ void PropertyScriptProgram::RunUserNotices(const ScriptHostContext& host) {
 
 bool PropertyScriptProgram::Idle(const ScriptHostContext& host) const {
   const ScriptEngineContext& context = *core_->context;
-  return !core_->capabilities.hasUpdate && IdleEvaluationSkip() && !context.audioRegistered &&
+  return !core_->Capabilities().hasUpdate && IdleEvaluationSkip() && !context.audioRegistered &&
          host.runTime < context.nextTimerDue && !context.JobsPending();
 }
 
@@ -129,7 +145,7 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
   core.context->RefreshHost(host);
   std::unique_ptr<DynamicValue> value;
   // A timer may change the very value that "update" is about to be given.
-  const bool timersFirst = core.capabilities.hasUpdate && host.runTime >= core.context->nextTimerDue;
+  const bool timersFirst = core.Capabilities().hasUpdate && host.runTime >= core.context->nextTimerDue;
   if (WriteParams(operation, "update") && (!timersFirst || RunTimers(core, operation))) {
     if (Idle(host)) {
       core.guard.consecutiveInterrupts = 0;
@@ -145,7 +161,14 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
     if (answer) value = ReadAnswer(core, operation, "update", *answer, form, degrees, interrupts);
   }
 
-  return core.ended || !core.capabilities.hasUpdate ? nullptr : std::move(value);
+  return core.ended || !core.Capabilities().hasUpdate ? nullptr : std::move(value);
+}
+
+void PropertyScriptProgram::RunUpdateListeners(const ScriptHostContext& host) {
+  if (!core_->Runs()) return;
+  const Operation operation(*core_);
+  core_->context->RefreshHost(host);
+  operation.Call("update", LibFn::RunUpdateListeners, {core_->Program()});
 }
 
 void PropertyScriptProgram::ApplyProjectProperties(const PropertyMap& all, const PropertyMap& changed) {

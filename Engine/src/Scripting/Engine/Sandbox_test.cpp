@@ -132,7 +132,8 @@ TEST_P(Sandbox, Holds) {
     own["own"] = std::make_unique<DynamicValue>(1);
     scene.AddValue(hostile.script, DynamicValue(Vector3f{}), {.layer = "hostile"}, std::move(own));
     const DynamicValue& after = scene.AddValue(kCounter);
-    scene->scripts->RegisterSceneScript("good", "export function update() { thisLayer.visible = !thisLayer.visible; }");
+    scene.AddValue("engine.on('update', () => { thisLayer.visible = !thisLayer.visible; });", DynamicValue(0),
+                   {.layer = "good"});
     scene.Tick(kFrames);
     if (!hostile.spoilsAll) {
       EXPECT_GE(before.getInt() + after.getInt(), 2 * kFrames - hostile.callsLost);

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "Scripting/Engine/PropertyScriptProgram.h"
-#include "Scripting/Engine/SceneScriptProgram.h"
 #include "Scripting/Engine/ScriptEngineContext.h"
 
 namespace zadaradud {
@@ -48,21 +47,12 @@ bool ScriptEngine::SetIdleEvaluationSkipForTests(bool on) {
   return PropertyScriptProgram::IdleEvaluationSkip().exchange(on);
 }
 
-std::unique_ptr<IPropertyScriptProgram> ScriptEngine::CreatePropertyScriptProgram(SceneRuntimeContext* scene,
-                                                                                  const PropertyScriptRequest& request,
-                                                                                  const ScriptHostContext& host) {
+std::unique_ptr<IScriptProgram> ScriptEngine::CreatePropertyScriptProgram(SceneRuntimeContext* scene,
+                                                                          const PropertyScriptRequest& request,
+                                                                          const ScriptHostContext& host) {
   if (!context_->EnsureReady()) return nullptr;
   auto program = std::make_unique<PropertyScriptProgram>(context_, scene);
   return program->Start(request, host) ? std::move(program) : nullptr;
-}
-
-std::unique_ptr<ISceneScriptProgram> ScriptEngine::CreateSceneScriptProgram(SceneRuntimeContext& scene,
-                                                                            std::string layerName, std::string source,
-                                                                            PropertyMap properties,
-                                                                            const ScriptHostContext& host) {
-  if (!context_->EnsureReady()) return nullptr;
-  auto program = std::make_unique<SceneScriptProgram>(context_, scene, std::move(layerName));
-  return program->Start(source, properties, host) ? std::move(program) : nullptr;
 }
 
 std::unique_ptr<DynamicValue> ScriptEngine::Evaluate(std::string_view source,
@@ -71,20 +61,9 @@ std::unique_ptr<DynamicValue> ScriptEngine::Evaluate(std::string_view source,
   PropertyScriptRequest request;
   request.script = source;
   request.properties = std::move(parameters);
-  const std::unique_ptr<IPropertyScriptProgram> program = CreatePropertyScriptProgram(nullptr, request, host);
+  const std::unique_ptr<IScriptProgram> program = CreatePropertyScriptProgram(nullptr, request, host);
   std::unique_ptr<DynamicValue> value = program ? program->Evaluate(host, current) : nullptr;
   return value ? std::move(value) : std::make_unique<DynamicValue>(current);
-}
-
-void ScriptEngine::RunResizeScreenCallbacks(const ScriptHostContext& host) {
-  if (context_->ready()) TellListeners(*context_, host, "resizeScreen", LibFn::ResizeListeners, {});
-}
-
-void ScriptEngine::RunAnimationEventCallbacks(const ScriptHostContext& host, std::string_view name, double frame) {
-  if (!context_->ready()) return;
-  JSContext* const js = context_->js();
-  TellListeners(*context_, host, "animationEvent", LibFn::AnimationListeners,
-                {NewText(js, name), JS_NewNumber(js, frame)});
 }
 
 void ScriptEngine::NotifyAnimationLayerEnded(const ScriptHostContext& host, std::string_view layer, std::int32_t serial,

@@ -1,11 +1,11 @@
 // Runs the scripts of one scene, each call within limits of time and memory, and with no way to files, network or
 // processes. The runtime context owns it; programs may outlive it. One thread at a time.
 //
-//   RewriteModule        a script's text becomes a function
-//   ProgramCore          which is started for a value (PropertyScriptProgram) or a layer (SceneScriptProgram)
-//   ScriptEngineContext  by a call of the library, under the Watchdog
-//   Library/             gives it "engine", "thisLayer" and the rest
-//   Natives/             and turns what it does with them into calls of the runtime context
+//   RewriteModule          a script's text becomes a function
+//   PropertyScriptProgram  which is started for a setting
+//   ScriptEngineContext    by a call of the library, under the Watchdog
+//   Library/               gives it "engine", "thisLayer" and the rest
+//   Natives/               and turns what it does with them into calls of the runtime context
 #pragma once
 
 #include <map>
@@ -28,19 +28,14 @@ class ScriptEngine final : public IScriptEngine {
   void SetLimits(ScriptLimits limits);
   ScriptLimits Limits() const;
 
-  std::unique_ptr<IPropertyScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext* scene,
-                                                                      const PropertyScriptRequest& request,
-                                                                      const ScriptHostContext& host) override;
-  std::unique_ptr<ISceneScriptProgram> CreateSceneScriptProgram(SceneRuntimeContext& scene, std::string layerName,
-                                                                std::string source, PropertyMap properties,
-                                                                const ScriptHostContext& host) override;
+  std::unique_ptr<IScriptProgram> CreatePropertyScriptProgram(SceneRuntimeContext* scene,
+                                                              const PropertyScriptRequest& request,
+                                                              const ScriptHostContext& host) override;
 
   // Starts a script without a scene, and gives what its "update" makes of the value; else a copy of that.
   std::unique_ptr<DynamicValue> Evaluate(std::string_view source, std::map<std::string, DynamicValue*> parameters,
                                          const DynamicValue& current, const ScriptHostContext& host);
 
-  void RunResizeScreenCallbacks(const ScriptHostContext& host) override;
-  void RunAnimationEventCallbacks(const ScriptHostContext& host, std::string_view name, double frame) override;
   void NotifyAnimationLayerEnded(const ScriptHostContext& host, std::string_view layer, std::int32_t serial,
                                  bool removed) override;
   void NotifyVideoEnded(const ScriptHostContext& host, std::string_view layer) override;

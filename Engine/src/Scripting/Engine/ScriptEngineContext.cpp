@@ -104,10 +104,8 @@ ScriptValue ScriptEngineContext::Evaluate(std::string_view text, const char* fil
   return {js(), JS_Eval(js(), text.data(), text.size(), file, JS_EVAL_TYPE_GLOBAL)};
 }
 
-const ScriptEngineContext::Compiled* ScriptEngineContext::Factory(bool sceneScript, std::string_view source) {
-  std::string key(1, sceneScript ? 'S' : 'V');
-  key += source;
-  if (const Compiled* known = Find(compiled_, key)) return known;
+const ScriptEngineContext::Compiled* ScriptEngineContext::Factory(std::string_view source) {
+  if (const Compiled* known = Find(compiled_, source)) return known;
 
   ScriptStartupMetrics& metrics = g_startup_metrics;
   ++metrics.compiles;
@@ -119,7 +117,7 @@ const ScriptEngineContext::Compiled* ScriptEngineContext::Factory(bool sceneScri
     if (compiled.error->message.empty()) compiled.error->message = "script does not compile";
   }
   if (watchdog.interrupted()) return nullptr;
-  return &compiled_.try_emplace(std::move(key), std::move(compiled)).first->second;
+  return &compiled_.try_emplace(std::string(source), std::move(compiled)).first->second;
 }
 
 std::optional<ScriptValue> ScriptEngineContext::Call(ScriptGuard* guard, std::string_view name, LibFn entry,

@@ -71,7 +71,7 @@ class ScriptEngineContext {
   const ValueBridge& bridge() const { return *bridge_; }
 
   // The function that starts a script, compiled once per source. Null when the scope was interrupted.
-  const Compiled* Factory(bool sceneScript, std::string_view source);
+  const Compiled* Factory(std::string_view source);
 
   // Calls an entry point, with arguments that it takes over, and runs the promise jobs that this leaves. Nothing when
   // it threw or was late, which is reported under the name. The guard may be null.
@@ -106,6 +106,7 @@ class ScriptEngineContext {
   // What the library waits for: as long as there is nothing, a script without "update" is not called.
   double nextTimerDue = std::numeric_limits<double>::infinity();  // in seconds of run time
   bool audioRegistered = false;
+  std::uint64_t listenersAdded = 0;  // by all scripts: what a program answers to may have grown
 
  private:
   enum class State { Unborn, Ready, Failed };
@@ -133,7 +134,7 @@ class ScriptEngineContext {
   std::unique_ptr<JSContext, Free> js_;
   std::optional<ValueBridge> bridge_;
   std::array<ScriptValue, kLibFnNames.size()> libFns_;
-  StringMap<Compiled> compiled_;  // by a letter for the kind, and the source
+  StringMap<Compiled> compiled_;  // by source
 };
 
 }  // namespace zadaradud

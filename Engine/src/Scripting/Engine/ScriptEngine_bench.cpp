@@ -53,10 +53,11 @@ void AddSwayingLayers(ScriptedScene& scene, int count) {
   for (int i = 0; i < count; ++i) {
     const std::string name = "layer " + std::to_string(i);
     SceneNode& node = scene.AddLayer(name);
-    auto origin = std::make_unique<ScriptedDynamicValue>(*scene.scene.runtime, kSways,
-                                                         ScriptedDynamicValue::Site{.layer = name},
-                                                         ScriptedDynamicValue::Properties(), DynamicValue(Vector3f{}));
+    auto origin =
+        std::make_unique<ScriptedDynamicValue>(*scene.scene.runtime, kSways, ScriptedDynamicValue::Site{.layer = name},
+                                               ScriptedDynamicValue::Properties(), DynamicValue(Vector3f{}));
     scene->scripts->RegisterScriptedValue(origin.get());
+    origin->Start();
     scene->nodeBindings->RegisterNodeTranslate(name, &node, std::move(origin), {});
   }
 }
@@ -108,7 +109,8 @@ SIDE_BY_SIDE("scripts-layers") {
   const ScriptValue natives = bare.Run("({layerCount: () => 1000, layerNameAt: String, origin: () => [0, 0, 0]})");
   JS_SetPropertyStr(bare.js, natives.get(), "setOrigin", JS_NewCFunction(bare.js, nothing, "setOrigin", 0));
   bare.Call(bare.Run(std::string(kScriptLibrary)), {natives.get()});
-  const ScriptValue update = bare.Run("(function(thisScene) {" + RewriteModule(kMovesAll) + " return update; })(scene)");
+  const ScriptValue update =
+      bare.Run("(function(thisScene) {" + RewriteModule(kMovesAll) + " return update; })(scene)");
 
   side_by_side::compare([&] { scene.Tick(kFrames); },
                         [&] {

@@ -92,44 +92,39 @@ TEST(ScriptEngine, ShowsAnglesInDegrees) {
   EXPECT_EQ(angles.getVec3(), (Vector3f{kHalfTurn, kHalfTurn / 2, 0}));
 }
 
-TEST(ScriptEngine, TellsBothKindsOfProgramsWhatHappens) {
-  for (const bool ofALayer : {false, true}) {
-    ScriptedScene scene(testing::LimitsOnACountingClock(), {{"speed", RuntimeScalarValue::Float(2)}});
-    scene.AddLayer("sun");
-    if (ofALayer)
-      scene->scripts->RegisterSceneScript("sun", kDiary);
-    else
-      scene.AddValue(kDiary, kText, {.layer = "sun"});
-    scene.Tick(2);
-    EXPECT_EQ(TakeDiary(scene), R"(init;en-us;{"speed":2};)");
+TEST(ScriptEngine, TellsHandlersWhatHappens) {
+  ScriptedScene scene(testing::LimitsOnACountingClock(), {{"speed", RuntimeScalarValue::Float(2)}});
+  scene.AddLayer("sun");
+  scene.AddValue(kDiary, kText, {.layer = "sun"});
+  scene.Tick(2);
+  EXPECT_EQ(TakeDiary(scene), R"(init;en-us;{"speed":2};)");
 
-    scene->input->SetScreenResolution({800, 600});
-    scene->input->SetScreenResolution({640, 480});
-    scene->input->SetLanguage("de-de");
-    scene.Tick();
-    scene->properties->ApplyProjectPropertyOverride({{"speed", RuntimeScalarValue::Float(3)}});
-    EXPECT_EQ(TakeDiary(scene), R"(resize 640 480;de-de;{"speed":3};)");
+  scene->input->SetScreenResolution({800, 600});
+  scene->input->SetScreenResolution({640, 480});
+  scene->input->SetLanguage("de-de");
+  scene.Tick();
+  scene->properties->ApplyProjectPropertyOverride({{"speed", RuntimeScalarValue::Float(3)}});
+  EXPECT_EQ(TakeDiary(scene), R"(resize 640 480;de-de;{"speed":3};)");
 
-    ScriptHostContext host = scene->input->hostContext();
-    host.eventButton = 2;
-    host.cursorWorldPosition = {4, 5, 0};
-    scene->scripts->TellAll([&](IScriptProgram& script) {
-      EXPECT_EQ(script.CursorHandlerMask(), kScriptCursorUp);
-      script.DispatchCursorDown(host);
-      script.DispatchCursorUp(host);
-      script.DispatchAnimationEvent(host, "step", 12);
-      for (const char* json : {R"({"type": "mediaStatusChanged", "textColor": [1, 0.5]})", R"({"type": "init"})", "",
-                               "{", R"({"type": 4})"})
-        script.DispatchMediaEventJson(json);
-      script.DispatchMediaThumbnailChanged({1, 0, 0}, {0, 1, 0});
-      script.Destroy();
-      script.Destroy();
-      script.DispatchCursorUp(host);
-    });
-    EXPECT_EQ(TakeDiary(scene), "up 2 4 5 0;step 12;status 1 0.5 0;cover 1 0 0,0 1 0;destroy;");
-    EXPECT_THAT(scene.TakeErrors(), ElementsAre(StartsWith("unreadable media payload: "),
-                                                "untyped media payload: media event has no readable type"));
-  }
+  ScriptHostContext host = scene->input->hostContext();
+  host.eventButton = 2;
+  host.cursorWorldPosition = {4, 5, 0};
+  scene->scripts->TellAll([&](IScriptProgram& script) {
+    EXPECT_EQ(script.CursorHandlerMask(), kScriptCursorUp);
+    script.DispatchCursorDown(host);
+    script.DispatchCursorUp(host);
+    script.DispatchAnimationEvent(host, "step", 12, true);
+    for (const char* json :
+         {R"({"type": "mediaStatusChanged", "textColor": [1, 0.5]})", R"({"type": "init"})", "", "{", R"({"type": 4})"})
+      script.DispatchMediaEventJson(json);
+    script.DispatchMediaThumbnailChanged({1, 0, 0}, {0, 1, 0});
+    script.Destroy();
+    script.Destroy();
+    script.DispatchCursorUp(host);
+  });
+  EXPECT_EQ(TakeDiary(scene), "up 2 4 5 0;step 12;status 1 0.5 0;cover 1 0 0,0 1 0;destroy;");
+  EXPECT_THAT(scene.TakeErrors(), ElementsAre(StartsWith("unreadable media payload: "),
+                                              "untyped media payload: media event has no readable type"));
 }
 
 TEST(ScriptEngine, WritesAScriptsOwnPropertiesOverItsDefaults) {
@@ -181,6 +176,7 @@ TEST(ScriptEngine, GivesUpdateWhatATimerHasJustMadeOfItsValue) {
       "setTimeout(() => { thisLayer.visible = false; }, 100); export function update(v) { return v; }",
       ScriptedDynamicValue::Site{.layer = "lamp"}, ScriptedDynamicValue::Properties(), DynamicValue(true));
   scene->scripts->RegisterScriptedValue(visible.get());
+  visible->Start();
   scene->nodeBindings->RegisterNodeVisibility("lamp", &layer, std::move(visible));
   scene.Tick();
   EXPECT_TRUE(layer.visible);
@@ -191,7 +187,7 @@ TEST(ScriptEngine, GivesUpdateWhatATimerHasJustMadeOfItsValue) {
 TEST(ScriptEngine, CompilesASourceOnceAndStartsNothingBeforeAScriptAsks) {
   ScriptEngine::ResetStartupMetrics();
   ScriptedScene scene;
-  scene.engine->RunResizeScreenCallbacks({});
+  scene.engine->NotifyVideoEnded({}, "layer");
   scene.Tick();
   EXPECT_EQ(ScriptEngine::GetStartupMetrics().librariesReady, 0u);
 
@@ -310,7 +306,7 @@ TEST(ScriptEngine, StartsRunsAndEndsOnThreeThreads) {
 TEST(ScriptEngine, OutlivesAProgramThatGoesDuringItsOwnCall) {
   ScriptEngine engine;
   ScriptLimits limits;
-  std::unique_ptr<IPropertyScriptProgram> program;
+  std::unique_ptr<IScriptProgram> program;
   auto current = std::make_unique<DynamicValue>(1);
   int looks = 0;
   limits.nanosecondClock = [&] {

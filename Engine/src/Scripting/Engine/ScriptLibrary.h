@@ -18,15 +18,12 @@ enum class LibFn {
   SetProps,
   Make,
   Evaluate,
-  StartScene,
-  TickScene,
+  RunUpdateListeners,
   CursorEvent,
   AnimationEvent,
-  AnimationListeners,
   MediaJson,
   MediaThumbnail,
   ResizeProgram,
-  ResizeListeners,
   ApplyProps,
   DestroyProgram,
   NotifyEnded,
@@ -40,11 +37,9 @@ enum class LibFn {
 };
 
 constexpr std::array<const char*, static_cast<std::size_t>(LibFn::None)> kLibFnNames = {
-    "hostUpdate",         "setProps",       "make",           "evaluate",
-    "startScene",         "tickScene",      "cursorEvent",    "animationEvent",
-    "animationListeners", "mediaJson",      "mediaThumbnail", "resizeProgram",
-    "resizeListeners",    "applyProps",     "destroyProgram", "notifyEnded",
-    "noticeLanguage",     "resetTransient", "runInit",        "userNotices",
-    "notifyVideoEnded",   "runTimers"};
+    "hostUpdate",     "setProps",       "make",           "evaluate",      "runUpdateListeners", "cursorEvent",
+    "animationEvent", "mediaJson",      "mediaThumbnail", "resizeProgram", "applyProps",         "destroyProgram",
+    "notifyEnded",    "noticeLanguage", "resetTransient", "runInit",       "userNotices",        "notifyVideoEnded",
+    "runTimers"};
 
 }  // namespace zadaradud

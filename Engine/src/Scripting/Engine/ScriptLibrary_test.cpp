@@ -46,20 +46,21 @@ TEST(VectorsAndMatrices, AgreeWithACalculationInPython) {
               ElementsAre("update: tests passed"));
 }
 
-TEST(SceneListeners, RunOnceForEachScriptOfALayerAndStopAtTheFirstError) {
+TEST(SceneListeners, AreTheirScriptsOwnAndStopAtTheFirstError) {
   testing::ScriptedScene scene;
-  scene->scripts->RegisterSceneScript("", R"(
-    shared.calls = '';
-    scene.on('load', () => { shared.calls += 'L'; });
-    engine.on('update', () => { shared.calls += 'U'; throw 'first'; });
-    engine.on('update', () => { shared.calls += 'never'; });
-    for (const text of ['one', 'two']) setTimeout(() => { shared.calls += 'T'; throw text; });)");
-  scene->scripts->RegisterSceneScript("", "");
   const DynamicValue& calls = scene.AddValue("export function update() { return shared.calls; }");
+  for (const char* const update : {"", "export function update() { shared.calls += 'u'; }"})
+    scene.AddValue(std::string(R"(
+      shared.calls ??= '';
+      scene.on('load', () => { shared.calls += 'L'; });
+      engine.on('update', () => { shared.calls += 'U'; throw 'first'; });
+      engine.on('update', () => { shared.calls += 'never'; });
+      export function init() { Promise.resolve().then(() => scene.on('update', () => { shared.calls += 'never'; })); })") +
+                   update);
   scene.Tick();
-  EXPECT_THAT(scene.TakeErrors(), ElementsAre("timer pass: one", "update: first", "update: first"));
+  EXPECT_THAT(scene.TakeErrors(), ElementsAre("update: first", "update: first"));
   scene.Tick();
-  EXPECT_EQ(calls.getString(), "LLTTUU");
+  EXPECT_EQ(calls.getString(), "LLuUU");
 }
 
 }  // namespace

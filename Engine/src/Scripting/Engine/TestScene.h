@@ -57,6 +57,7 @@ class ScriptedScene {
     values.push_back(
         std::make_unique<ScriptedDynamicValue>(*scene.runtime, script, std::move(site), std::move(own), initial));
     scene.runtime->scripts->RegisterScriptedValue(values.back().get());
+    values.back()->Start();
     return *values.back();
   }
 

@@ -17,7 +17,6 @@
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
-#include "Scripting/IsSceneEventScript.h"
 
 namespace zadaradud {
 namespace {
@@ -66,7 +65,7 @@ void RegisterNames(SceneRuntimeContext& runtime, const ParsedLayer& layer) {
 
 bool HasScript(const json& setting) { return setting.is_object() && setting.contains("script"); }
 
-// A script that places the layer may ask for any other layer, so it waits until all of them are there.
+// A script that places the layer comes after those of its other settings.
 void BindTransforms(ParseContext& ctx, const ParsedLayer& layer, const WPMiscObjectBase& common, bool animate) {
   auto bind = [&ctx, weakNode = std::weak_ptr(layer.node), name = layer.name, origin = common.originSetting,
                scale = common.scaleSetting, angles = common.anglesSetting, animate] {
@@ -80,14 +79,6 @@ void BindTransforms(ParseContext& ctx, const ParsedLayer& layer, const WPMiscObj
     ctx.deferredWork.push_back(std::move(bind));
   else
     bind();
-}
-
-void CollectSceneScripts(ParseContext& ctx, const std::string& layer, const json& fieldBindings) {
-  for (const json& binding : fieldBindings) {
-    std::string script;
-    if (wpscene::ReadText(binding, "script", script) && IsSceneEventScript(script))
-      ctx.sceneScripts.push_back({std::move(script), layer});
-  }
 }
 
 void BindVisibility(SceneRuntimeContext* runtime, const ParsedLayer& layer, const WPMiscObjectBase& common) {
@@ -126,7 +117,6 @@ ParsedLayer& AddLayer(ParseContext& ctx, std::size_t index, const json& object, 
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
   if (runtime) {
     BindTransforms(ctx, layer, common, animateTransforms);
-    CollectSceneScripts(ctx, layer.name, common.fieldBindings);
   } else if (ctx.scene->transparentSorting) {
     ctx.scene->sortingOrigins.try_emplace(layer.node.get(), layer.node->Translate());
   }

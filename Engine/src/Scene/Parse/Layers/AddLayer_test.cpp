@@ -7,7 +7,7 @@
 #include "Runtime/Layers/LayerNames.h"
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
-#include "Runtime/Scripts/TestScripts.h"
+#include "Runtime/Scripts/ScriptSchedule.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/LayerTree.h"
 #include "Scene/Parse/ParseContext.h"
@@ -18,19 +18,14 @@ namespace zadaradud {
 namespace {
 
 using nlohmann::json;
-using testing::StandInScriptEngine;
 
 struct Build {
   Build() {
-    auto scripts = std::make_unique<StandInScriptEngine>();
-    engine = scripts.get();
     ctx.scene = std::make_shared<Scene>();
-    ctx.scene->runtime =
-        std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{.scriptEngine = std::move(scripts)});
+    ctx.scene->runtime = std::make_unique<SceneRuntimeContext>(SceneRuntimeBootstrap{});
     ctx.scene->runtime->AttachScene(ctx.scene.get());
   }
 
-  StandInScriptEngine* engine;  // of the runtime context
   ParseContext ctx;
 };
 
@@ -44,17 +39,17 @@ TEST(AddLayer, APlaceHasOneScriptAlthoughTheNodeWasMadeFirst) {
   const ParsedLayer& first = AddLayer(build.ctx, 0, kScriptedText, plan);
   EXPECT_EQ(&AddLayer(build.ctx, 0, kScriptedText, plan), &first);
 
-  // It waits for the other layers, which it may ask for.
-  EXPECT_EQ(build.engine->created.size(), 0u);
+  // It comes after the scripts of the layer's other settings.
+  EXPECT_EQ(build.ctx.scene->runtime->scripts->sceneScriptCount(), 0u);
   for (const auto& work : build.ctx.deferredWork) work();
-  EXPECT_EQ(build.engine->created.size(), 1u);
+  EXPECT_EQ(build.ctx.scene->runtime->scripts->sceneScriptCount(), 1u);
 }
 
 TEST(AddLayer, ALayerOfARunningSceneIsBoundAtOnce) {
   Build build;
   build.ctx.runtimeBuild = true;
   AddLayer(build.ctx, 0, kScriptedText, {EntryKind::Text, EntryMode::Build, 4, false, false, "Clock"});
-  EXPECT_EQ(build.engine->created.size(), 1u);
+  EXPECT_EQ(build.ctx.scene->runtime->scripts->sceneScriptCount(), 1u);
 }
 
 TEST(LinkLayers, HangsWhatHasNoSoundParentOnTheRoot) {

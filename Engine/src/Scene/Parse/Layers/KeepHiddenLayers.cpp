@@ -117,11 +117,8 @@ void KeepHiddenLayers(const ParseContext& ctx, const std::vector<EntryPlan>& pla
     names.insert(plan.name);
     builder->Keep({(*ctx.objects)[layer.index], plan, layer, attached[plan.id]});
   }
-  HiddenLayers& hidden = ctx.scene->runtime->runtimeLayers->hidden;
-  hidden.Expect(std::move(names), [builder](const std::string& layer) { (*builder)(layer); });
-  // Scripts that started meanwhile may have shown some.
-  for (const ParsedLayer& layer : ctx.layers)
-    if (layer.node->visible) hidden.Build(layer.name);
+  ctx.scene->runtime->runtimeLayers->hidden.Expect(std::move(names),
+                                                   [builder](const std::string& layer) { (*builder)(layer); });
 }
 
 }  // namespace zadaradud

@@ -10,7 +10,6 @@
 #include "Scene/Parse/Layers/LayerAttempt.h"
 #include "Scene/Parse/LazyParseContext.h"
 #include "Scene/Parse/Materials/FlushPendingMetalTranslations.h"
-#include "Scene/Parse/SceneRuntime.h"
 #include "Scene/Parse/SceneSettings.h"
 #include "Scene/Parse/Texts/FontFiles.h"
 #include "Scene/Parse/Texts/FontMaterials.h"
@@ -45,7 +44,6 @@ std::shared_ptr<SceneNode> MakeTextLayer(const LazyBuildSource& source, const st
   FlushPendingMetalTranslations(*scene);
   AddLiveSceneUniformMaterials(*scene, *ctx.layers.back().node);
   attempt.Keep();
-  StartSceneScripts(ctx);
   return ctx.layers.back().node;
 }
 

@@ -8,7 +8,6 @@
 #include <limits>
 
 #include "Scripting/ExportsFunction.h"
-#include "Scripting/IsSceneEventScript.h"
 #include "Utils/Log.h"
 
 namespace zadaradud::wpscene {
@@ -78,7 +77,7 @@ bool SettingIsDriven(const json& setting) {
   if (!ReadText(setting, "script", script)) return false;
   // Without "update", a script may still give a value at the start, and change the layer when something happens. Beside
   // keyframes it gives none.
-  return ExportsFunction(script, "update") || !(IsSceneEventScript(script) || setting.contains("animation"));
+  return ExportsFunction(script, "update") || !setting.contains("animation");
 }
 
 bool HasAnyOf(const json& value, std::initializer_list<std::string_view> members) {

@@ -137,7 +137,7 @@ TEST(WPObjectSchema, IsDrivenByPropertiesAndScriptsThatCompute) {
   EXPECT_TRUE(SettingIsDriven({{"user", nullptr}}));
   EXPECT_TRUE(SettingIsDriven({{"script", "export function update(value) {}"}}));
   EXPECT_TRUE(SettingIsDriven({{"script", "export function init() { return 1; }"}}));
-  EXPECT_FALSE(SettingIsDriven({{"script", "scene.on('tick', f)"}}));
+  EXPECT_TRUE(SettingIsDriven({{"script", "scene.on('tick', f)"}}));
   EXPECT_FALSE(SettingIsDriven({{"script", "thisObject.getAnimation().play()"}, {"animation", json::object()}}));
   EXPECT_FALSE(SettingIsDriven({{"animation", json::object()}, {"scriptproperties", json::object()}}));
   EXPECT_FALSE(SettingIsDriven(json::array({"user"})));

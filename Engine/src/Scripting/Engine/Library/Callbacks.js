@@ -7,12 +7,15 @@ const FRAMES_BETWEEN_INTERRUPTS = 2;
 
 let runningCallback = null;
 let runningOwner = null;  // of the script whose top level or handler runs
+let lastOwner = null;     // of the one that ran last: the promise jobs that it left run after it
 
 // What the timers and listeners of one script have in common.
-function newOwner(name) { return {name, lateCallbacks: 0, lastLate: null, lateInFrame: 0, dropped: false}; }
+function newOwner(name) {
+  return {name, caps: 0, listeners: Object.create(null), lateCallbacks: 0, lastLate: null, lateInFrame: 0, dropped: false};
+}
 
 function newCallback(fn) {
-  const owner = runningCallback?.owner ?? runningOwner ?? newOwner('');
+  const owner = runningCallback?.owner ?? runningOwner ?? lastOwner;
   return {fn, owner, interrupts: 0, dropped: false, maker: runningCallback};
 }
 
@@ -61,14 +64,17 @@ function runCallbacks(callbacks, argument) {
   for (let i = 0, count = callbacks.length; i < count; ++i) runCallback(callbacks[i], argument);
 }
 
-const sceneListeners = Object.create(null);  // by event
-
+// A script's listeners for the events of the scene. They are its own: they run when it is told of the event.
 function addListener(event, fn) {
-  if (typeof event === 'string' && typeof fn === 'function') (sceneListeners[event] ??= []).push(newCallback(fn));
+  if (typeof event !== 'string' || typeof fn !== 'function') return;
+  const callback = newCallback(fn), {owner} = callback;
+  (owner.listeners[event] ??= []).push(callback);
+  owner.caps |= capabilityOf(event) << 8;
+  n.listenerAdded();
 }
 
-function runListeners(event, argument) {
-  const listeners = sceneListeners[event];
+function runListeners(owner, event, argument) {
+  const listeners = owner.listeners[event];
   if (listeners === undefined) return;
   try {
     runCallbacks(listeners, argument);

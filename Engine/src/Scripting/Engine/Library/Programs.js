@@ -1,7 +1,6 @@
 // The entry points: how the engine starts a script and calls its handlers (../ScriptLibrary.h). What a handler throws
 // is reported under its name and goes no further.
 
-const SCENE_SCRIPT = 1;  // any other kind computes a value
 const CURSOR_EVENTS = ['cursorClick', 'cursorDown', 'cursorEnter', 'cursorLeave', 'cursorMove', 'cursorUp'];
 const BUTTON_EVENTS = ['cursorClick', 'cursorDown', 'cursorUp'];
 const MEDIA_EVENTS = [
@@ -14,11 +13,18 @@ const MEDIA_EVENTS = [
 const MEDIA_COLORS = ['primaryColor', 'secondaryColor', 'tertiaryColor', 'textColor', 'highContrastColor'];
 const CAPABILITIES = ['update', ...CURSOR_EVENTS, 'animationEvent'];  // by their bits
 
+// What the engine has to tell a script that has a handler of this name. For listeners, eight bits higher.
+function capabilityOf(name) {
+  const bit = CAPABILITIES.indexOf(name);
+  return bit < 0 ? 0 : 1 << bit;
+}
+
+// A program is what its callbacks know as their owner, with the handlers of the script.
 function guard(entry, program, argument) {
   const handler = program.h[entry];
   if (typeof handler !== 'function') return undefined;
   const outer = runningOwner;
-  runningOwner = program.owner;
+  runningOwner = program;
   let answer;
   try {
     answer = handler(argument);
@@ -26,13 +32,13 @@ function guard(entry, program, argument) {
     reportError(entry, e);
   }
   runningOwner = outer;
+  lastOwner = program;
   return answer;
 }
 
-// The script of a layer also serves the scene's listeners.
 function dispatch(name, program, event) {
   guard(name, program, event);
-  if (program.kind === SCENE_SCRIPT) runListeners(name, event);
+  runListeners(program, name, event);
 }
 
 // Each script has a scene of its own, which knows who makes a layer.
@@ -49,48 +55,44 @@ function sceneOfScript(layerKey, hooks) {
   });
 }
 
-// Runs a script's top level. The program is what the other entry points are given.
-function make(factory, kind, layerName, animationIndex, effectReference, settingReference) {
+// Runs a script's top level. The program is what the other entry points are given. `sp` holds what the scene file says of
+// the script's own properties.
+function make(factory, layerName, animationIndex, effectReference, settingReference, sp) {
   const layerKey = layerName === '' || n.hasNode(layerName) ? layerName : n.resolve(layerName);
   const thisLayer = layerName === '' ? undefined : layerFor(layerKey);
   const thisObject = animationIndex >= 0 ? animationLayerOf(layerKey, animationIndex) :
       effectReference !== ''             ? effectObjectOf(layerKey, effectReference) :
       settingReference !== ''            ? settingObjectOf(layerKey, settingReference) :
                                            thisLayer;
-  const sp = {}, hooks = {}, owner = newOwner(layerName || 'scene'), outer = runningOwner;
-  runningOwner = owner;
+  const hooks = {}, program = newOwner(layerName || 'scene'), builder = propertiesBuilder(sp), outer = runningOwner;
+  runningOwner = program;
 
   let h;
   try {
     h = factory(
-        thisLayer, thisObject, sceneOfScript(layerKey, hooks), () => propertiesBuilder(sp), sp, moduleNamespace,
-        moduleNamed, hooks);
+        thisLayer, thisObject, sceneOfScript(layerKey, hooks), () => builder, sp, moduleNamespace, moduleNamed, hooks);
   } catch (e) {
     const plain = new Error(describe(e));
     plain.stack = stackOf(e);
     throw plain;
   } finally {
     runningOwner = outer;
+    lastOwner = program;
   }
 
-  let caps = 0;
-  for (let bit = 0; bit < CAPABILITIES.length; ++bit) {
-    if (typeof h[CAPABILITIES[bit]] === 'function') caps |= 1 << bit;
+  for (const name of CAPABILITIES) {
+    if (typeof h[name] === 'function') program.caps |= capabilityOf(name);
   }
-  return {kind, layerName, layerKey, h, sp, caps, owner};
+  return Object.assign(program, {layerKey, h});
 }
 
 function noticeLanguage(program) { guard('applyGeneralSettings', program, {language: host.language}); }
 
+// The scene has stood for as long as a script runs, so it is loaded as soon as the script knows its user's choices.
 function userNotices(program, hasScene) {
   noticeLanguage(program);
   if (hasScene) guard('applyUserProperties', program, {...host.properties});
-}
-
-function startScene(program) {
-  guard('init', program);
-  userNotices(program, true);
-  runListeners('load');
+  runListeners(program, 'load');
 }
 
 // The engine makes the value anew for each call, so a handler may change it in place.
@@ -105,7 +107,7 @@ function evaluate(program, value, timersRan) {
   if (!timersRan && (host.time >= toldDue || timerWasCancelled)) runTimers();
   const {update} = program.h, outer = runningOwner;
   if (update === undefined) return undefined;
-  runningOwner = program.owner;
+  runningOwner = program;
   let answer;
   try {
     answer = update(value);
@@ -113,17 +115,13 @@ function evaluate(program, value, timersRan) {
     reportError('update', e);
   }
   runningOwner = outer;
+  lastOwner = program;
   return answer;
-}
-
-function tickScene(program) {
-  evaluate(program);
-  runListeners('update');
 }
 
 function cursorEvent(program, index, button) {
   const name = CURSOR_EVENTS[index];
-  if (program.h[name] === undefined && (program.kind !== SCENE_SCRIPT || sceneListeners[name] === undefined)) return;
+  if (program.h[name] === undefined && program.listeners[name] === undefined) return;
 
   const local = n.cursorData(program.layerKey, button === 0 && BUTTON_EVENTS.includes(name));
   const worldPosition = host.worldCursor.copy();
@@ -169,20 +167,29 @@ function resetTransient(interruptsBeforeDrop) {
   return blameRunningCallback(interruptsBeforeDrop);
 }
 
+function animationEvent(program, name, frame, ownLayer) {
+  const event = {name, frame};
+  if (ownLayer) guard('animationEvent', program, event);
+  runListeners(program, 'animationEvent', event);
+}
+
+function resizeProgram(program, initialised) {
+  const size = new Vec2(host.width, host.height);
+  if (initialised) guard('resizeScreen', program, size);
+  runListeners(program, 'resizeScreen', size);
+}
+
 const entryPoints = {
   hostUpdate,
   setProps,
   make,
   evaluate,
-  startScene,
-  tickScene,
+  runUpdateListeners: (program) => runListeners(program, 'update'),
   cursorEvent,
-  animationEvent: (program, name, frame) => guard('animationEvent', program, {name, frame}),
-  animationListeners: (name, frame) => runListeners('animationEvent', {name, frame}),
+  animationEvent,
   mediaJson,
   mediaThumbnail,
-  resizeProgram: (program) => guard('resizeScreen', program, new Vec2(host.width, host.height)),
-  resizeListeners: () => runListeners('resizeScreen', new Vec2(host.width, host.height)),
+  resizeProgram,
   applyProps: (program, changed) => guard('applyUserProperties', program, changed),
   destroyProgram: (program) => guard('destroy', program),
   notifyEnded: notifyAnimationLayerEnded,

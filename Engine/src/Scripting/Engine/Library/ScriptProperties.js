@@ -1,5 +1,5 @@
-// createScriptProperties(): a script declares its own properties and their defaults, over which the engine then writes
-// what the scene file says.
+// createScriptProperties(): a script declares its own properties and their defaults. What the scene file says of them
+// stands there already, and wins.
 
 function declareValue(properties, options) { properties[options.name] = options.value; }
 
@@ -22,10 +22,13 @@ function declareColor(properties, options) {
 
 // Every method whose name begins with "add" declares one.
 function propertiesBuilder(properties) {
+  const declared = new Set();
   const adds = (declare) => (options) => {
-    if (isObject(options) && options.name !== undefined && !Object.hasOwn(properties, options.name)) {
-      declare(properties, options);
-    }
+    if (!isObject(options) || options.name === undefined || declared.has(String(options.name))) return builder;
+    const {name} = options, isWritten = Object.hasOwn(properties, name), written = properties[name];
+    declared.add(String(name));
+    declare(properties, options);
+    if (isWritten) properties[name] = written;
     return builder;
   };
   const builder = new Proxy({addCombo: adds(declareCombo), addColor: adds(declareColor), finish: () => properties}, {

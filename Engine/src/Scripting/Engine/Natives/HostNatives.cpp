@@ -82,6 +82,7 @@ constexpr Native kNatives[] = {
     {"error", Error},
     {"timeOfDay", [](NativeCall& c) { return c.Answer(LocalTimeOfDay(std::chrono::system_clock::now()).value_or(0)); }},
     {"waiting", Waiting},
+    {"listenerAdded", [](NativeCall& c) { return ++c.context.listenersAdded, Nothing(); }},
     {"storage", Storage},
     {"shortcutValue", ShortcutValue},
     {"requestShortcut", RequestShortcut},

@@ -47,7 +47,7 @@ JSValue Create(NativeCall& c) {
 JSValue Update(NativeCall& c) {
   if (!c.HasScene()) return Nothing();
   const bool replace = c.Flag(2);
-  if (replace && (c.context.currentEntry == LibFn::Evaluate || c.context.currentEntry == LibFn::TickScene))
+  if (replace && (c.context.currentEntry == LibFn::Evaluate || c.context.currentEntry == LibFn::RunUpdateListeners))
     return Refuse(c, "IModelData.replace cannot be called in update.");
   if (c.count() < 2) return Nothing();
   // The token first: once the input points into the script's memory, no script code may run.
