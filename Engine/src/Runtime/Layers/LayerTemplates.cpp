@@ -44,9 +44,6 @@ std::string InWorkshopItem(std::string_view path, std::string_view item) {
   return std::string(head).append("/").append(kWorkshop).append(item).append("/").append(rest);
 }
 
-// Effects and the like need cameras and nodes of their own.
-bool CanBeCopied(const SceneNode& node) { return node.Children().empty() && node.camera.empty(); }
-
 }  // namespace
 
 std::string NormalizeTemplatePath(std::string_view path) {
@@ -72,17 +69,9 @@ void LayerTemplates::Register(const std::string& path, std::shared_ptr<SceneNode
   entry = {path, std::move(node), size};
 }
 
-const LayerTemplates::LayerTemplate* LayerTemplates::Choose(std::string_view path, const Creator& creator) {
-  const std::string normal = NormalizeTemplatePath(path);
-  const LayerTemplate* const found = normal.empty() ? nullptr : Search(normal, creator);
-  if (!found || CanBeCopied(*found->node)) return found;
-  const std::string key = found->path;
-  if (Load(key, creator.name) && CanBeCopied(*found->node)) return found;
-  failed_.insert(key);
-  return nullptr;
-}
-
-const LayerTemplates::LayerTemplate* LayerTemplates::Search(const std::string& path, const Creator& creator) {
+const LayerTemplates::LayerTemplate* LayerTemplates::Choose(std::string_view asked, const Creator& creator) {
+  const std::string path = NormalizeTemplatePath(asked);
+  if (path.empty()) return nullptr;
   if (const std::optional<WorkshopPath> origin = SplitWorkshopPath(creator.templatePath))
     if (const LayerTemplate* const sibling = Find(templates_, InWorkshopItem(path, origin->item))) return sibling;
   const std::string ofScript = InWorkshopItem(path, creator.workshopId);

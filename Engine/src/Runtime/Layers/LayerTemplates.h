@@ -40,11 +40,9 @@ class LayerTemplates {
   void Register(const std::string& normalPath, std::shared_ptr<SceneNode> node, const Vector2f& size);
   void ReportUnsupported(std::string_view path) { unsupported_.emplace(path); }
 
-  // A template that can be copied; null for none.
-  const LayerTemplate* Choose(std::string_view path, const Creator& creator);
+  const LayerTemplate* Choose(std::string_view path, const Creator& creator);  // null for none
 
  private:
-  const LayerTemplate* Search(const std::string& path, const Creator& creator);
   const LayerTemplate* FindOrLoad(const std::string& path, std::string_view creator);
   bool HasRoomFor(const std::string& path);
   bool Load(const std::string& path, std::string_view creator);

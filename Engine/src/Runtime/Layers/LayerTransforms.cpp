@@ -109,6 +109,11 @@ Matrix4d LayerTransforms::NodeTransformMatrix(std::string_view name) const {
   return node ? node->WorldTrans() : Matrix4d::Identity();
 }
 
+std::string LayerTransforms::NodeAlignment(std::string_view name) const {
+  const LayerRecord* const layer = context_.nodes->FindLayer(name);
+  return layer ? layer->alignment.anchorText : std::string();
+}
+
 bool LayerTransforms::SetNodeAlignment(std::string_view name, std::string text) {
   LayerRecord* const layer = Registered(context_.nodes->FindLayer(name));
   if (!layer || context_.texts->FindTextLayer(name)) return false;

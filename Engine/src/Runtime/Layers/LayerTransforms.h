@@ -37,7 +37,8 @@ class LayerTransforms {
   Matrix4d NodeTransformMatrix(std::string_view name) const;
 
   // The point of the layer that its origin stands for, or of the screen.
-  bool SetNodeAlignment(std::string_view name, std::string alignment);
+  std::string NodeAlignment(std::string_view name) const;               // empty unless somebody has named one
+  bool SetNodeAlignment(std::string_view name, std::string alignment);  // the layer stays where it is
   bool SetNodeAnchorAlignment(std::string_view name, std::string alignment, const Vector3f& anchor);
   bool SetNodeScreenAnchor(std::string_view name, TextScreenAnchor anchor);
 

@@ -1,4 +1,5 @@
 // What a destroyed layer leaves behind, and its release once the renderer no longer draws it.
+#include <algorithm>
 #include <unordered_set>
 #include <utility>
 
@@ -7,6 +8,7 @@
 #include "Runtime/Layers/DrawnNodes.h"
 #include "Runtime/Layers/EffectCards.h"
 #include "Runtime/Layers/LightLayers.h"
+#include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/Layers/RuntimeLayers.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -67,6 +69,21 @@ void RemoveUnusedTargets(Scene& scene, const Cameras& gone) {
 }
 
 }  // namespace
+
+std::size_t RuntimeLayers::TargetBytesOf(std::string_view layer) const {
+  constexpr std::size_t kBytesPerPixel = 4;
+  const SceneNode* const node = context_.nodes->FindNode(layer);
+  const SceneCamera* const camera = node && context_.scene ? context_.scene->FindCamera(node->camera) : nullptr;
+  if (!camera || !camera->effectLayer) return 0;
+  StringSet names;
+  VisitTargets(*camera->effectLayer, [&](const std::string& name) { names.insert(name); });
+  Erase(names, kOutputTarget);
+  std::size_t bytes = 0;
+  for (const std::string& name : names)
+    if (const SceneRenderTarget* const target = Find(context_.scene->renderTargets, name))
+      bytes += kBytesPerPixel * std::max(target->width, 0) * std::max(target->height, 0);
+  return bytes;
+}
 
 void RuntimeLayers::RetireLayer(std::shared_ptr<SceneNode> root) {
   if (!root) return;

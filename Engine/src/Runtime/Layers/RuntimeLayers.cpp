@@ -9,9 +9,12 @@
 #include "Runtime/DynamicValue.h"
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/DrawnNodes.h"
+#include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/Layers/LayerRegistration.h"
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/Layers/NodeRegistry.h"
+#include "Runtime/Layers/PuppetLayers.h"
+#include "Runtime/Layers/VideoTextures.h"
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
@@ -76,24 +79,53 @@ void RuntimeLayers::RegisterLayerTemplate(std::string path, std::shared_ptr<Scen
   templates_.Register(path, std::move(node), size);
 }
 
-std::string RuntimeLayers::CreateLayerFromTemplate(std::string_view path, std::string_view creator,
-                                                   std::string_view workshopId) {
-  if (!context_.scene) return {};
+const LayerTemplates::LayerTemplate* RuntimeLayers::ChooseTemplate(std::string_view path, std::string_view creator,
+                                                                   std::string_view workshopId) {
+  if (!context_.scene) return nullptr;
   const std::string* const known = Find(layerTemplatePaths_, creator);
   const std::string creatorsTemplate = known ? *known : std::string();  // scripts that a build starts may erase it
-  const LayerTemplates::LayerTemplate* const chosen = templates_.Choose(path, {creator, creatorsTemplate, workshopId});
+  return templates_.Choose(path, {creator, creatorsTemplate, workshopId});
+}
+
+bool RuntimeLayers::TemplateCanBeCopied(std::string_view path, std::string_view creator, std::string_view workshopId) {
+  const LayerTemplates::LayerTemplate* const chosen = ChooseTemplate(path, creator, workshopId);
+  return chosen && CanBeCopied(*chosen->node);
+}
+
+std::string RuntimeLayers::CreateLayerFromTemplate(std::string_view path, std::string_view creator,
+                                                   std::string_view workshopId, std::string_view description) {
+  const LayerTemplates::LayerTemplate* const chosen = ChooseTemplate(path, creator, workshopId);
   if (!chosen) return {};
 
-  std::string name = "__generated_layer_" + std::to_string(NextGeneratedLayerNumber()) + ":" + chosen->path;
-  const std::shared_ptr<SceneNode> node = CopyNode(*chosen->node, name, NextGeneratedNodeId());
+  const std::string model = chosen->path;
+  const bool copy = description.empty() && CanBeCopied(*chosen->node);
+  std::string name = "__generated_layer_" + std::to_string(NextGeneratedLayerNumber()) + ":" + model;
+  const std::shared_ptr<SceneNode> node =
+      copy ? CopyNode(*chosen->node, name, NextGeneratedNodeId()) : Build(model, description, name);
+  if (!node) return {};
   ParentForNewLayer(creator).AppendChild(node);
-  context_.nodes->RegisterNode(name, node.get());
-  context_.layers->RegisterNodeSize(name, chosen->size);
+  if (copy) {
+    context_.nodes->RegisterNode(name, node.get());
+    context_.layers->RegisterNodeSize(name, chosen->size);
+    CopyRecords(*chosen->node, *node);
+  }
   NoteGeneratedLayer(name);
-  layerTemplatePaths_[name] = chosen->path;
-  CopyRecords(*chosen->node, *node);
+  layerTemplatePaths_[name] = model;
   context_.changes->MarkSceneGraphMutated("clone-layer");
   return name;
+}
+
+// Effects need cameras and nodes of their own, a puppet its own play, and a clip its place among the layer's records.
+bool RuntimeLayers::CanBeCopied(const SceneNode& original) const {
+  return original.Children().empty() && original.camera.empty() && !context_.puppets->FindPuppetLayer(original.name) &&
+         !context_.videos->NodeHasVideoTexture(original.name);
+}
+
+std::shared_ptr<SceneNode> RuntimeLayers::Build(const std::string& path, std::string_view description,
+                                                std::string name) {
+  if (!layerFactory_) return nullptr;
+  const LiveValues::OfLayer owner(*context_.values, name);
+  return layerFactory_(path, description, std::move(name), NextGeneratedNodeId());
 }
 
 void RuntimeLayers::CopyRecords(const SceneNode& original, SceneNode& copy) {
@@ -104,6 +136,10 @@ void RuntimeLayers::CopyRecords(const SceneNode& original, SceneNode& copy) {
   if (IShaderValueUpdater* const updater = context_.scene->shaderValueUpdater.get())
     updater->CopyNodeData(&original, &copy);
   if (!copy.mesh) return;
+  if (const ImageLayerFlags* const flags = context_.flags->ImageFlags(original.name))
+    context_.flags->RegisterImageLayerFlags(
+        copy.name, nullptr, ImageLayerFlags(*flags),
+        context_.scene->hdr ? copy.mesh->materials : std::vector<std::shared_ptr<SceneMaterial>>());
   context_.layers->RegisterNodeAlpha(copy.name, copy.mesh->materials, UserAlphaOf(*copy.mesh));
   context_.materials->CopyMaterialConstants(original.mesh->materials, copy.mesh->materials);
   for (const std::shared_ptr<SceneMaterial>& material : copy.mesh->materials)

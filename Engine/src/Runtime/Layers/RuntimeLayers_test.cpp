@@ -106,11 +106,32 @@ TEST_F(RuntimeLayersTest, WhatFailedIsNeitherTriedNorLoggedAgain) {
   for (int round = 0; round < 2; ++round)
     for (const char* path : {"", ".", "missing", "throws", "compose", "itself", "with effects"})
       EXPECT_EQ(Create(path, "me"), "") << path;
-  EXPECT_THAT(loaded, ElementsAre("missing", "throws", "compose", "itself", "with effects", "with effects"));
+  EXPECT_THAT(loaded, ElementsAre("missing", "throws", "compose", "itself", "with effects"));
   EXPECT_THAT(log.Take(), ElementsAre("1 createLayer: the template of 'throws' could not be built: out of paint",
                                       "0 createLayer unsupported template shape: current=\"me\" template=\"compose\""));
   EXPECT_FALSE(Mutated());
   EXPECT_THAT(scene.sceneGraph->Children(), IsEmpty());
+}
+
+TEST_F(RuntimeLayersTest, WhatACopyCannotShowIsBuiltAnew) {
+  std::vector<std::string> built;
+  layers.SetLayerFactory([&](const std::string& model, std::string_view description, std::string name, int id) {
+    built.push_back(model + std::string(description));
+    const auto node = std::make_shared<SceneNode>(std::move(name));
+    node->id = id;
+    runtime.nodes->RegisterNode(node->name, node.get());
+    return node;
+  });
+  AddLayer("creator", {}, &AddLayer("group"));
+  EXPECT_TRUE(layers.TemplateCanBeCopied("models/a", {}, {}));
+  EXPECT_FALSE(layers.TemplateCanBeCopied("with effects", {}, {}));
+  EXPECT_FALSE(layers.TemplateCanBeCopied("missing", {}, {}));
+  Create("models/a");
+  const std::string made = layers.CreateLayerFromTemplate("models/a", "creator", {}, "{}");
+  EXPECT_EQ(runtime.nodes->FindNode(made)->Parent()->name, "group");
+  EXPECT_TRUE(layers.DestroyLayer(Create("with effects"), nullptr));
+  EXPECT_THAT(built, ElementsAre("models/a{}", "with effects"));
+  EXPECT_EQ(layers.CreateLayerFromTemplate("missing", {}, {}, "{}"), "");
 }
 
 TEST_F(RuntimeLayersTest, TheLogSaysOnceThatThereAreTooManyTemplates) {

@@ -19,6 +19,9 @@ ParseContext MakeLazyParseContext(std::shared_ptr<Scene> scene, fs::VFS& vfs, co
   ctx.runtimeBuild = true;
   ctx.globalShaderValues = inputs.globalShaderValues;
   ctx.orthographic = inputs.orthographic;
+  ctx.orthographicSized = inputs.orthographicSized;
+  ctx.legacyScene = inputs.legacyScene;
+  ctx.getEffectUsed = inputs.getEffectUsed;
   ctx.multisampledModels = inputs.multisampledModels;
   ctx.shadowsActive = scene->shadows.enabled;
   ctx.shadowCasting = !scene->shadows.views.empty();

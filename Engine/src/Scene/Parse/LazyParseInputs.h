@@ -11,6 +11,9 @@ struct LazyParseInputs {
   ShaderValueMap globalShaderValues;
   LayerObjectIndex layerIndex;
   bool orthographic = true;
+  bool orthographicSized = true;
+  bool legacyScene = true;
+  bool getEffectUsed = false;
   bool multisampledModels = false;
   wpscene::WPSceneGeneral general;
 };

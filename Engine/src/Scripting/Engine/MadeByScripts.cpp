@@ -25,16 +25,21 @@ std::vector<MadeByScripts::Shape> MadeByScripts::Updated(std::vector<Shape> shap
   return shapes;
 }
 
-void MadeByScripts::AddLayer(std::string key, std::uint32_t model) {
-  if (layers_.emplace(std::move(key), model).second && model != kNoModel) ++models_[model].layers;
+void MadeByScripts::AddLayer(std::string key, std::uint32_t model, std::size_t targetBytes) {
+  if (!layers_.emplace(std::move(key), Layer{model, targetBytes}).second) return;
+  targetBytes_ += targetBytes;
+  if (model != kNoModel) ++models_[model].layers;
 }
 
 void MadeByScripts::RemoveLayer(const std::string& key) {
   if (const auto text = texts_.extract(key)) textBytes_ -= text.mapped();
   const auto layer = layers_.extract(key);
-  if (!layer || layer.mapped() == kNoModel) return;
-  --models_[layer.mapped()].layers;
-  ForgetIfUnused(layer.mapped());
+  if (!layer) return;
+  const auto [model, targetBytes] = layer.mapped();
+  targetBytes_ -= targetBytes;
+  if (model == kNoModel) return;
+  --models_[model].layers;
+  ForgetIfUnused(model);
 }
 
 std::size_t MadeByScripts::RoomForText(std::string_view layer) const {

@@ -21,8 +21,8 @@ class MadeByScripts {
 
   explicit MadeByScripts(const ScriptLimits& limits) : limits_(limits) {}
 
-  bool HasRoomForLayer() const { return layers_.size() < limits_.madeLayers; }
-  void AddLayer(std::string key, std::uint32_t model);
+  bool HasRoomForLayer() const { return layers_.size() < limits_.madeLayers && targetBytes_ < limits_.targetBytes; }
+  void AddLayer(std::string key, std::uint32_t model, std::size_t targetBytes);
   void RemoveLayer(const std::string& key);
 
   // In bytes, in place of the text that the layer has from a script.
@@ -37,6 +37,10 @@ class MadeByScripts {
  private:
   struct Shape {
     std::size_t vertexBytes = 0, indexBytes = 0;
+  };
+  struct Layer {
+    std::uint32_t model;
+    std::size_t targetBytes;  // of the pictures that its effects work on
   };
   struct Model {
     std::vector<Shape> shapes;
@@ -53,7 +57,8 @@ class MadeByScripts {
   StringMap<std::size_t> texts_;
   std::size_t modelBytes_ = 0;
   std::unordered_map<std::uint32_t, Model> models_;
-  StringMap<std::uint32_t> layers_;  // and the model that each draws
+  std::size_t targetBytes_ = 0;
+  StringMap<Layer> layers_;
 };
 
 }  // namespace zadaradud

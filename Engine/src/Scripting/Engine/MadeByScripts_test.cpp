@@ -27,5 +27,15 @@ TEST(MadeByScripts, AShapeIsStillCountedWhenTheOneBeforeItGoesAndComesBack) {
   EXPECT_TRUE(made.HasRoomForModel(MadeByScripts::kNoModel, large));
 }
 
+TEST(MadeByScripts, TheTargetsOfALayerCountUntilItGoes) {
+  ScriptLimits limits;
+  limits.targetBytes = 1 << 20;
+  MadeByScripts made(limits);
+  made.AddLayer("glow", MadeByScripts::kNoModel, 2 << 20);
+  EXPECT_FALSE(made.HasRoomForLayer());
+  made.RemoveLayer("glow");
+  EXPECT_TRUE(made.HasRoomForLayer());
+}
+
 }  // namespace
 }  // namespace zadaradud

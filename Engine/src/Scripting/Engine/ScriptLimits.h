@@ -18,6 +18,7 @@ struct ScriptLimits {
 
   // What scripts make outside their own memory.
   std::size_t madeLayers = 10'000;
+  std::size_t targetBytes = std::size_t{2} << 30;  // of the pictures that effects work on
   std::size_t modelBytes = 256 << 20;
   std::size_t textBytes = 1 << 20;  // of all layers together; each becomes a few hundred bytes of glyphs and vertices
 

@@ -12,15 +12,8 @@
 #include "Runtime/SceneChanges.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Parse/Layers/BuildLayers.h"
-#include "Scene/Parse/Layers/LayerTree.h"
-#include "Scene/Parse/Layers/LinkedPictures.h"
-#include "Scene/Parse/Layers/PassthroughCards.h"
+#include "Scene/Parse/Layers/FinishLayer.h"
 #include "Scene/Parse/LazyParseContext.h"
-#include "Scene/Parse/Materials/FlushPendingMetalTranslations.h"
-#include "Scene/Parse/Particles/LoadParticleEntry.h"
-#include "Scene/Parse/PostProcessing/SceneTargetChanges.h"
-#include "Scene/Parse/SceneRuntime.h"
-#include "Scene/Parse/SceneSettings.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 
@@ -38,11 +31,7 @@ struct HiddenLayer {
 
 class HiddenLayerBuilder {
  public:
-  HiddenLayerBuilder(const ParseContext& ctx, LazyBuildSource source)
-      : source_(std::move(source)),
-        orthographicSized_(ctx.orthographicSized),
-        legacyScene_(ctx.legacyScene),
-        getEffectUsed_(ctx.getEffectUsed) {
+  HiddenLayerBuilder(const ParseContext& ctx, LazyBuildSource source) : source_(std::move(source)) {
     for (const std::int32_t id : ctx.dependencyIds)
       if (const auto target = ctx.particleLinkTargets.find(id); target != ctx.particleLinkTargets.end())
         particleLinkTargets_.insert(*target);
@@ -66,39 +55,20 @@ class HiddenLayerBuilder {
     ctx.layers.push_back(std::move(layer.standIn));
     BuildLayer(ctx, source_.inputs->general, index, layer.object, layer.plan);
     std::ranges::move(layer.attached, std::back_inserter(ctx.layers));
-    Finish(ctx, layer.plan, *node);
+    FinishLayer(ctx, layer.plan, *node);
+    scene->runtime->changes->MarkSceneGraphMutated("hidden-layer");
+    if (node->castShadow) scene->runtime->changes->InvalidateShadowCasters();
   }
 
  private:
   ParseContext MakeContext(const std::shared_ptr<Scene>& scene) const {
     ParseContext ctx = MakeLazyParseContext(scene, *source_.vfs, *source_.inputs);
-    ctx.orthographicSized = orthographicSized_;
-    ctx.legacyScene = legacyScene_;
-    ctx.getEffectUsed = getEffectUsed_;
     ctx.particleLinkTargets = particleLinkTargets_;
     ctx.textureReferencedIds = scene->compositeLayers;
     return ctx;
   }
 
-  // What the whole scene went through after its layers were built.
-  static void Finish(ParseContext& ctx, const EntryPlan& plan, const SceneNode& node) {
-    Scene& scene = *ctx.scene;
-    AttachLayersToPuppets(ctx);
-    LayOutPassthroughCards(ctx);
-    AlignEffectOutputs(ctx);
-    if (plan.kind == EntryKind::Model) ApplyDefaultDepthTarget(ctx);
-    RunQueued(ctx.deferredWork);
-    PrewarmParticles(ctx);
-    MakeLinkedPictures(ctx);
-    FlushPendingMetalTranslations(scene);
-    RunQueued(ctx.finishWork);
-    AddLiveSceneUniformMaterials(scene, node);
-    scene.runtime->changes->MarkSceneGraphMutated("hidden-layer");
-    if (node.castShadow) scene.runtime->changes->InvalidateShadowCasters();
-  }
-
   LazyBuildSource source_;
-  bool orthographicSized_, legacyScene_, getEffectUsed_;
   std::unordered_map<std::int32_t, ParseContext::ParticleLinkTarget> particleLinkTargets_;
   StringMap<HiddenLayer> layers_;
 };

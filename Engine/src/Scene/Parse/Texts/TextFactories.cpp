@@ -1,50 +1,32 @@
 #include "Scene/Parse/Texts/TextFactories.h"
 
 #include <nlohmann/json.hpp>
+#include <utility>
 
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Texts/TextCards.h"
 #include "Runtime/Texts/TextStyles.h"
 #include "Scene/IImageParser.h"
+#include "Scene/Parse/Layers/BuildCreatedLayer.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
-#include "Scene/Parse/Layers/LayerAttempt.h"
 #include "Scene/Parse/LazyParseContext.h"
 #include "Scene/Parse/Materials/FlushPendingMetalTranslations.h"
-#include "Scene/Parse/SceneSettings.h"
 #include "Scene/Parse/Texts/FontFiles.h"
 #include "Scene/Parse/Texts/FontMaterials.h"
-#include "Scene/Parse/Texts/LoadTextEntry.h"
 #include "Scene/Parse/Textures/WeTextureFormat.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Scene.h"
-#include "Utils/Log.h"
 
 namespace zadaradud {
 namespace {
 
 std::shared_ptr<SceneNode> MakeTextLayer(const LazyBuildSource& source, const std::shared_ptr<FontFiles>& fonts,
                                          std::string_view description, std::int32_t id) {
-  const std::shared_ptr<Scene> scene = source.scene.lock();
   nlohmann::json object;
-  if (!scene || !wpscene::ParseBoundedJson(description, object) || !object.is_object()) return nullptr;
-  object["id"] = id;
-  object.erase("name");
-  object.erase("parent");
-  if (object["text"].is_null()) object["text"] = "";
+  wpscene::ParseBoundedJson(description, object);
+  if (object.is_object() && object["text"].is_null()) object["text"] = "";
   const EntryPlan plan{.kind = EntryKind::Text, .mode = EntryMode::Build, .id = id, .name = CreatedTextLayerName(id)};
-
-  const LazyShaderParseScope scope(source.inputs->layerIndex);
-  ParseContext ctx = MakeLazyParseContext(scene, *source.vfs, *source.inputs);
-  ctx.fontFiles = fonts;
-  LayerAttempt attempt(ctx, plan.name);
-  if (!LoadTextEntry(ctx, 0, object, plan)) {
-    ZLOG_ERROR("createLayer: the text layer could not be built");
-    return nullptr;
-  }
-  FlushPendingMetalTranslations(*scene);
-  AddLiveSceneUniformMaterials(*scene, *ctx.layers.back().node);
-  attempt.Keep();
-  return ctx.layers.back().node;
+  return BuildCreatedLayer(source, std::move(object), plan, fonts);
 }
 
 // The materials are made before the glyphs that they will draw, so they are told the format that the atlas will have.

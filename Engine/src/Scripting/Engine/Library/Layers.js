@@ -82,7 +82,7 @@ class Layer {
   get parallaxDepth() { return toVec2(n.parallax(this[KEY].key)); }
   set parallaxDepth(v) { n.setParallax(this[KEY].key, ...vec2Parts(v)); }
 
-  get alignment() { return this[KEY].alignment; }
+  get alignment() { return n.alignment(this[KEY].key) || this[KEY].alignment; }
   set alignment(v) { n.setAlignment(this[KEY].key, this[KEY].alignment = String(v)); }
 
   getTransformMatrix() { return new Mat4(n.matrix(this[KEY].key)); }

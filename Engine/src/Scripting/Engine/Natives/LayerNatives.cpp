@@ -83,6 +83,12 @@ JSValue SetLight(NativeCall& c) {
   return c.Answer(c.scene.lights->SetNodeLightMember(key, member, c.Numbers(2)));
 }
 
+// As in a scene file, the origin is from now on the place of the edge or corner.
+JSValue StandOn(NativeCall& c) {
+  const std::string_view key = c.Key(), edge = c.Text(1);
+  return Nothing(Layers(c).SetNodeAnchorAlignment(key, std::string(edge), Layers(c).NodeTranslate(key)));
+}
+
 constexpr Native kNatives[] = {
     {"origin", [](NativeCall& c) { return c.Answer(Layers(c).NodeTranslate(c.Text(0))); }},
     {"setOrigin", [](NativeCall& c) { return Nothing(Layers(c).SetNodeTranslate(c.Key(), c.Triple(1))); }},
@@ -96,6 +102,8 @@ constexpr Native kNatives[] = {
     {"parallax", [](NativeCall& c) { return c.Answer(Layers(c).NodeParallaxDepth(c.Key())); }},
     {"setParallax", [](NativeCall& c) { return Nothing(Layers(c).SetNodeParallaxDepth(c.Key(), c.Pair(1))); }},
     {"matrix", [](NativeCall& c) { return c.Answer(Layers(c).NodeTransformMatrix(c.Key())); }},
+    {"alignment", [](NativeCall& c) { return c.Answer(Layers(c).NodeAlignment(c.Text(0))); }},
+    {"standOn", StandOn},
     {"setAlignment",
      [](NativeCall& c) { return Nothing(Layers(c).SetNodeAlignment(c.Key(), std::string(c.Text(1)))); }},
 

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "Runtime/Layers/RuntimeLayers.h"
 #include "Scripting/Engine/Natives/NativeCall.h"
 #include "Utils/LogAllowance.h"
 
@@ -20,7 +21,7 @@ auto WhileLoading(NativeCall& call, auto work) {
 JSValue MakeLayer(NativeCall& call, auto make, std::uint32_t model = MadeByScripts::kNoModel) {
   MadeByScripts& made = call.context.made;
   const std::string key = call.HasScene() && made.HasRoomForLayer() ? WhileLoading(call, make) : std::string();
-  if (!key.empty()) made.AddLayer(key, model);
+  if (!key.empty()) made.AddLayer(key, model, call.scene.runtimeLayers->TargetBytesOf(key));
   return call.Answer(key);
 }
 

@@ -35,8 +35,17 @@ JSValue RequestConfig(NativeCall& c) {
 
 JSValue CreateFromTemplate(NativeCall& c) {
   const std::string_view path = c.Text(0), creator = c.Text(1), workshopId = c.Text(2);
+  const std::string_view description = c.Text(3, kLongestScriptText);
   if (!IsPrintable(path) || !IsPrintable(workshopId)) return c.Answer("");
-  return MakeLayer(c, [&] { return c.scene.runtimeLayers->CreateLayerFromTemplate(path, creator, workshopId); });
+  return MakeLayer(
+      c, [&] { return c.scene.runtimeLayers->CreateLayerFromTemplate(path, creator, workshopId, description); });
+}
+
+JSValue TemplateCanBeCopied(NativeCall& c) {
+  const std::string_view path = c.Text(0), creator = c.Text(1), workshopId = c.Text(2);
+  if (!c.HasScene() || !IsPrintable(path) || !IsPrintable(workshopId)) return c.Answer(false);
+  return c.Answer(
+      WhileLoading(c, [&] { return c.scene.runtimeLayers->TemplateCanBeCopied(path, creator, workshopId); }));
 }
 
 JSValue CreateText(NativeCall& c) {
@@ -97,6 +106,7 @@ constexpr Native kNatives[] = {
     {"requestConfig", RequestConfig},
     {"initialConfig", [](NativeCall& c) { return c.Answer(c.scene.names->InitialLayerConfigJson(c.Text(0))); }},
     {"createFromTemplate", CreateFromTemplate},
+    {"templateCanBeCopied", TemplateCanBeCopied},
     {"createText", CreateText},
     {"destroyLayer", DestroyLayer},
     {"isCamera", [](NativeCall& c) { return c.Answer(c.scene.cameras->IsCameraLayer(c.Key())); }},
