@@ -57,5 +57,40 @@ void compareFrames(int layerCount) {
 SIDE_BY_SIDE("layer-churn") { compareFrames(1000); }
 SIDE_BY_SIDE("layer-churn-4000") { compareFrames(4000); }
 
+// A frame whose script makes 63 bars from the configuration of the first, as visualisers do, beside one in which the
+// same template is copied without a script. Those of the frame before go.
+SIDE_BY_SIDE("layer-copies") {
+  constexpr int kCopies = 63, kFrames = 5;
+  constexpr char kBar[] = R"([{"id": 1, "name": "bar", "image": "models/card.json", "origin": "10 10 0"}])";
+  const zadaradud::testing::LogCapture quiet;
+  const Sketch scripted(kBar, "{}", R"(
+    let bars = [];
+    export function update(shown) {
+      const settings = thisScene.getInitialLayerConfig('bar');
+      for (const bar of bars) thisScene.destroyLayer(bar);
+      bars = Array.from({length: 63}, () => thisScene.createLayer(settings));
+      return shown;
+    })");
+  const Sketch plain(kBar);
+  Stage byScript(scripted), byHand(plain);
+  std::deque<std::string> bars;
+  const auto copy = [&] {
+    zadaradud::SceneRuntimeContext& runtime = byHand.runtime();
+    for (const std::string& bar : bars) runtime.runtimeLayers->DestroyLayer(bar, nullptr);
+    bars.clear();
+    for (int i = 0; i < kCopies; ++i) {
+      bars.push_back(runtime.runtimeLayers->CreateLayerFromTemplate("models/card.json", {}, {}));
+      runtime.layers->SetNodeTranslate(bars.back(), {10, 10, 0});
+    }
+  };
+  const auto timed = [](const auto& work) {
+    const double start = threadSeconds();
+    for (int i = 0; i < kFrames; ++i) work();
+    return threadSeconds() - start;
+  };
+  side_by_side::compare([&] { return timed([&] { byScript.frames(); }); },
+                        [&] { return timed([&] { copy(), byHand.frames(); }); });
+}
+
 }  // namespace
 }  // namespace wallpapers
