@@ -24,7 +24,7 @@ TEST(Members, AreWrittenAndReadBackOnRealLayersThroughEveryNative) {
 
   EXPECT_EQ(performance.Await("update: tests "), "script error in update: tests passed");
   EXPECT_THAT(Performance::Errors(), ::testing::SizeIs(1));
-  ASSERT_EQ(AllNatives().size(), 105u);
+  ASSERT_EQ(AllNatives().size(), 109u);
   for (std::size_t i = 0; i < AllNatives().size(); ++i)
     EXPECT_TRUE(Performance::CallCounts().nativesCalled[i]) << AllNatives()[i].name;
 }

@@ -297,6 +297,14 @@ test('animation layers', function*() {
       [arm.destroyAnimationLayer('twin'), arm.destroyAnimationLayer(1), arm.getAnimationLayerCount()], [true, true, 1]);
 });
 
+test('a listener hears each frame once', function*() {
+  let frames = 0;
+  thisScene.on('update', () => ++frames);
+  yield;
+  yield;
+  expect(frames, 2);
+});
+
 test('layers are made and destroyed', function*() {
   const image = thisScene.createLayer({
     image: 'models/picture.json',
@@ -318,6 +326,7 @@ test('layers are made and destroyed', function*() {
       [new Vec3(1, 2, 3), new Vec3(0, 0, 90), new Vec2(6), new Vec3(2)]);
   expect(
       [image.color, image.alpha, image.visible, image.parallaxDepth], [new Vec3(1, 0, 0), 0.5, false, new Vec2(0, 1)]);
+  expect(image.alignment, 'left');
 
   const text = scene.createLayer({text: {value: 7}, pointsize: {value: 3}, maxwidth: 'wide', parent: {name: 'new'}});
   expect([text.text, text.pointsize, text.getParent() === image], ['7', 3, true]);

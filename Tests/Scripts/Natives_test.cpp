@@ -52,9 +52,9 @@ TEST(Natives, SurviveBadArgumentsWithAndWithoutAScene) {
   const std::string script = ReadFile(ZORVANE_TESTS "/Scripts/BadArguments_test.js");
   const LogCapture quiet;
   Menagerie menagerie;
-  EXPECT_EQ(WithTheNatives(&menagerie.Load(), script), "105 natives survived");
+  EXPECT_EQ(WithTheNatives(&menagerie.Load(), script), "109 natives survived");
   menagerie.Advance(0.1, 3);
-  EXPECT_EQ(WithTheNatives(nullptr, script), "105 natives survived");
+  EXPECT_EQ(WithTheNatives(nullptr, script), "109 natives survived");
 }
 
 TEST(Natives, ReadNumbersAtTheirEdges) {
