@@ -166,6 +166,35 @@ TEST(TextLayer, IsDrawnDirectlyWhileNoEffectShows) {
   }
 }
 
+TEST(TextLayer, NeverComesBackWithTheWordsThatItHadBeforeItWasHidden) {
+  LoadedText text(json::object());
+  TextLayers& texts = *text->texts;
+  const auto letters = [&text] {
+    return (*text.node().mesh->submeshes)[kGlyphSlot].indexArrays.front().indexCount / 6;
+  };
+  const auto frame = [&texts](bool waits) {
+    if (waits) texts.WaitForTextLayout();
+    texts.PumpTextLayerCache();
+    return texts.TextLayoutInFlight();
+  };
+  text.node().visible = false;
+  frame(false);
+  texts.SetNodeText(text.name(), "Hello you");
+  frame(false);
+  text.node().visible = true;
+  EXPECT_FALSE(frame(true));
+  EXPECT_EQ(letters(), 8);
+
+  text.node().visible = false;
+  frame(false);
+  text.node().visible = true;
+  texts.SetNodeText(text.name(), "Good day");
+  EXPECT_TRUE(frame(false));
+  EXPECT_EQ(letters(), 0);
+  frame(true);
+  EXPECT_EQ(letters(), 7);
+}
+
 TEST(TextLayer, ItsTargetsGrowWithItUpToWhatEveryDeviceHas) {
   LoadedText text(json{{"effects", {{{"file", "effects/halved.json"}}}}}, {}, json::object(),
                   {{{"image", "models/mirrored.json"},

@@ -12,6 +12,7 @@
 #include "Runtime/Texts/TextCards.h"
 #include "Scene/IsSeen.h"
 #include "Scene/Text/MeasureText.h"
+#include "Scene/Text/TextMesh.h"
 
 namespace zadaradud {
 namespace {
@@ -85,42 +86,54 @@ std::string TextLayers::NodeText(std::string_view name) const {
 
 void TextLayers::PumpTextLayerCache() {
   if (textLayers_.empty()) return;
-  for (const FinishedTextLayout& finished : worker_.TakeFinished()) ApplyFinishedTextLayout(finished);
-  QueueTextJobs();
+  for (FinishedTextLayout& finished : worker_.TakeFinished()) TakeFinishedTextLayout(std::move(finished));
+  for (auto& [name, record] : textLayers_) {
+    const bool wasSeen = std::exchange(record.seen, TextIsSeen(name));
+    if (record.seen) ShowNewGlyphs(name, record, wasSeen);
+    QueueTextJob(name, record);
+  }
 }
 
 // A result that was overtaken is shown all the same, or a text that changes in every frame would never be.
-void TextLayers::ApplyFinishedTextLayout(const FinishedTextLayout& finished) {
-  TextLayer* const layer = FindTextLayer(finished.layer);
-  if (!layer || layer->state().cacheIdentity != finished.cacheIdentity) return;
-  const std::optional<TextGlyphBuild>& glyphs = finished.glyphs;
-  if (glyphs && glyphs->distanceField != TextUsesDistanceField(layer->state())) return;
+void TextLayers::TakeFinishedTextLayout(FinishedTextLayout finished) {
+  Record* const record = Find(textLayers_, finished.layer);
+  if (!record || record->layer.state().cacheIdentity != finished.cacheIdentity) return;
+  TextLayer& layer = record->layer;
+  std::optional<TextGlyphBuild>& glyphs = finished.glyphs;
+  if (glyphs && glyphs->distanceField != TextUsesDistanceField(layer.state())) return;
 
   // After a failed build the old glyphs stand for the new revision, so that the scene may rest.
-  const TextLayerLayout before = layer->layout();
-  if (!layer->ApplyPreparedLayout(finished.revision, glyphs ? glyphs->layout : before)) return;
+  const TextLayerLayout before = layer.layout();
+  if (!layer.ApplyPreparedLayout(finished.revision, glyphs ? glyphs->layout : before)) return;
   if (glyphs) {
-    SceneNode* const node = context_.nodes->FindNode(finished.layer);
-    if (Moved(before.size, glyphs->layout.size) || Moved(before.center, glyphs->layout.center))
-      context_.textCards->ReshapeTextCard(finished.layer, *layer, node);
+    record->cardMoved |= Moved(before.size, glyphs->layout.size) || Moved(before.center, glyphs->layout.center);
     context_.layers->RegisterNodeSize(finished.layer, glyphs->layout.size);
-    context_.textCards->PublishTextGlyphs(*layer, *glyphs, node);
+    record->newGlyphs = std::move(glyphs);
   }
-  if (!layer->state().layoutPending) layer->ClearDirty();
+  if (!layer.state().layoutPending) layer.ClearDirty();
 }
 
-void TextLayers::QueueTextJobs() {
-  for (auto& [name, record] : textLayers_) {
-    record.layer.SetTranslucent(context_.textCards->TextIsTranslucent(name));
-    const TextLayerState& state = record.layer.state();
-    const bool wanted = state.layoutPending && state.glyphsDirty && state.revision != record.queuedRevision;
-    if (!wanted || !TextLayerIsBeingPrepared(name)) continue;
-    worker_.Queue(name, state);
-    record.queuedRevision = state.revision;
+void TextLayers::ShowNewGlyphs(std::string_view name, Record& record, bool wasSeen) {
+  SceneNode* const node = context_.nodes->FindNode(name);
+  const std::optional<TextGlyphBuild> glyphs = std::exchange(record.newGlyphs, std::nullopt);
+  if (!wasSeen && record.layer.state().layoutPending) {
+    // Rather nothing for a moment than what it said before it was hidden.
+    if (node && node->mesh) WriteTextGlyphs(*node->mesh, {});
+  } else if (glyphs && glyphs->distanceField == TextUsesDistanceField(record.layer.state())) {
+    if (std::exchange(record.cardMoved, false)) context_.textCards->ReshapeTextCard(name, record.layer, node);
+    context_.textCards->PublishTextGlyphs(record.layer, *glyphs, node);
   }
 }
 
-bool TextLayers::TextLayerIsBeingPrepared(std::string_view name) const {
+void TextLayers::QueueTextJob(const std::string& name, Record& record) {
+  record.layer.SetTranslucent(context_.textCards->TextIsTranslucent(name));
+  const TextLayerState& state = record.layer.state();
+  if (!state.layoutPending || !state.glyphsDirty || state.revision == record.queuedRevision) return;
+  worker_.Queue(name, state, record.seen);
+  record.queuedRevision = state.revision;
+}
+
+bool TextLayers::TextIsSeen(std::string_view name) const {
   const SceneNode* const node = context_.nodes->FindNode(name);
   if (!node || IsSeen(*node)) return true;
   const TextEffectGate* const gate = context_.textCards->FindTextEffectGate(name);
@@ -128,10 +141,9 @@ bool TextLayers::TextLayerIsBeingPrepared(std::string_view name) const {
 }
 
 bool TextLayers::TextLayoutInFlight() const {
-  if (textLayers_.empty()) return false;
-  return worker_.Busy() || std::ranges::any_of(textLayers_, [this](const auto& named) {
-           return named.second.layer.state().layoutPending && TextLayerIsBeingPrepared(named.first);
-         });
+  return std::ranges::any_of(textLayers_, [this](const auto& named) {
+    return named.second.layer.state().layoutPending && TextIsSeen(named.first);
+  });
 }
 
 void TextLayers::WaitForTextLayout() { worker_.WaitUntilBuilt(); }
@@ -147,10 +159,11 @@ void TextLayers::ForgetLayer(std::string_view layer) {
 }
 
 void TextLayers::SaveLayer(std::string_view layer, LayerRestorers& restorers) {
-  // Its job is forgotten with the layer, so it comes back as one for which none was queued.
-  if (const TextLayer* const saved = FindTextLayer(layer))
-    restorers.push_back(
-        [this, name = std::string(layer), record = Record{*saved}] { textLayers_.insert_or_assign(name, record); });
+  if (Record* const saved = Find(textLayers_, layer)) {
+    Record record = *saved;
+    record.queuedRevision = 0;  // its job is forgotten with the layer
+    restorers.push_back([this, name = std::string(layer), record] { textLayers_.insert_or_assign(name, record); });
+  }
   for (const TextValueBinding& binding : textValueBindings_)
     if (binding.layer == layer) restorers.push_back([this, binding] { textValueBindings_.push_back(binding); });
 }

@@ -41,11 +41,11 @@ class TextLayers {
   bool SetNodeText(std::string_view name, std::string text);  // shows some frames later; false for no such layer
   std::string NodeText(std::string_view name) const;
 
-  // Once per frame: shows what is finished, and queues what changed.
+  // Once per frame: shows what is finished, and queues what changed. Hidden texts are laid out as well, for scripts
+  // that measure them and for the moment when they are shown.
   void PumpTextLayerCache();
+  // Whether a text that is seen has changed.
   bool TextLayoutInFlight() const;
-  // False for a hidden layer whose picture nobody uses: it keeps its old glyphs until it is shown.
-  bool TextLayerIsBeingPrepared(std::string_view name) const;
   // Until all that was queued is built; the next pump shows it.
   void WaitForTextLayout();
   // Called by the worker after each layout. An empty one removes it.
@@ -62,6 +62,9 @@ class TextLayers {
   struct Record {
     TextLayer layer;
     std::uint64_t queuedRevision = 0;
+    std::optional<TextGlyphBuild> newGlyphs;  // wait until the layer is seen
+    bool cardMoved = false;                   // since it was
+    bool seen = true;                         // at the last pump
   };
   struct TextValueBinding {
     std::string layer;
@@ -69,8 +72,10 @@ class TextLayers {
     std::uint64_t seenVersion;
   };
 
-  void ApplyFinishedTextLayout(const FinishedTextLayout& finished);
-  void QueueTextJobs();
+  bool TextIsSeen(std::string_view name) const;  // or its picture is used
+  void TakeFinishedTextLayout(FinishedTextLayout finished);
+  void ShowNewGlyphs(std::string_view name, Record& record, bool wasSeen);
+  void QueueTextJob(const std::string& name, Record& record);
 
   SceneRuntimeContext& context_;
   StringMap<Record> textLayers_;

@@ -78,17 +78,21 @@ TEST_F(TextLayersTest, GlyphsOfTheOtherKindAreNotShown) {
   EXPECT_EQ(Width(), 1);
 }
 
-TEST_F(TextLayersTest, AHiddenTextIsLaidOutWhenItShows) {
+TEST_F(TextLayersTest, AHiddenTextIsLaidOutWithoutAFrameForIt) {
   SceneNode node;
   node.visible = false;
   context_.nodes->RegisterNode("clock", &node);
-  Write("1");
+  texts_.SetContentWakeHandler([this] { woken_.release(); });
+  Write("22");
   EXPECT_FALSE(texts_.TextLayoutInFlight());
+  FinishAll();
+  EXPECT_EQ(context_.layers->NodeSize("clock").x(), 2);
+
+  Write("333");
   node.visible = true;
   EXPECT_TRUE(texts_.TextLayoutInFlight());
-  texts_.PumpTextLayerCache();
-  FinishAll();
-  EXPECT_EQ(Width(), 1);
+  texts_.StopTextWorker();
+  EXPECT_FALSE(woken_.try_acquire());
 }
 
 TEST_F(TextLayersTest, AFailedBuildKeepsTheGlyphsAndLetsTheSceneRest) {

@@ -21,7 +21,7 @@ void ReplaceOrAppend(List& list, typename List::value_type entry) {
 
 }  // namespace
 
-void TextWorker::Queue(std::string layer, TextLayerState state) {
+void TextWorker::Queue(std::string layer, TextLayerState state, bool wakes) {
   const std::lock_guard lock(mutex_);
   if (stopping_) return;
   if (!thread_.joinable())
@@ -30,7 +30,7 @@ void TextWorker::Queue(std::string layer, TextLayerState state) {
       SetZadaradudLogScope(scope);
       Run();
     });
-  ReplaceOrAppend(pending_, {std::move(layer), std::move(state)});
+  ReplaceOrAppend(pending_, {std::move(layer), std::move(state), wakes});
   changed_.notify_all();
 }
 
@@ -45,11 +45,6 @@ void TextWorker::Forget(std::string_view layer) {
   std::erase_if(pending_, ofLayer);
   std::erase_if(finished_, ofLayer);
   if (inHand_ == layer) inHandForgotten_ = true;
-}
-
-bool TextWorker::Busy() const {
-  const std::lock_guard lock(mutex_);
-  return !pending_.empty() || inHand_ || !finished_.empty();
 }
 
 void TextWorker::WaitUntilBuilt() {
@@ -73,7 +68,7 @@ void TextWorker::Stop() {
 }
 
 void TextWorker::Run() {
-  while (const std::optional<Job> job = AwaitJob()) Publish(Build(*job));
+  while (const std::optional<Job> job = AwaitJob()) Publish(Build(*job), job->wakes);
 }
 
 std::optional<TextWorker::Job> TextWorker::AwaitJob() {
@@ -99,11 +94,11 @@ FinishedTextLayout TextWorker::Build(const Job& job) const {
   return result;
 }
 
-void TextWorker::Publish(FinishedTextLayout result) {
+void TextWorker::Publish(FinishedTextLayout result, bool wakes) {
   std::unique_lock lock(mutex_);
   inHand_.reset();
   if (!inHandForgotten_) ReplaceOrAppend(finished_, std::move(result));
-  const std::function<void()> wake = inHandForgotten_ ? nullptr : wake_;
+  const std::function<void()> wake = wakes && !inHandForgotten_ ? wake_ : nullptr;
   lock.unlock();
   changed_.notify_all();
   if (wake) wake();

@@ -33,14 +33,13 @@ class TextWorker {
   ~TextWorker() { Stop(); }
 
   // A layer has one job waiting and one result at most: a newer one takes the place of the older.
-  void Queue(std::string layer, TextLayerState state);
+  void Queue(std::string layer, TextLayerState state, bool wakes = true);
   std::vector<FinishedTextLayout> TakeFinished();
   // Nothing more comes of what was queued for the layer.
   void Forget(std::string_view layer);
 
-  bool Busy() const;  // also while a result waits
   void WaitUntilBuilt();
-  // Called on the worker after each result.
+  // Called on the worker after each result whose job wakes.
   void SetWakeHandler(std::function<void()> handler);
   // For good. Waits for the job in hand, and drops it.
   void Stop();
@@ -49,15 +48,16 @@ class TextWorker {
   struct Job {
     std::string layer;
     TextLayerState state;
+    bool wakes;
   };
 
   void Run();
   std::optional<Job> AwaitJob();
   FinishedTextLayout Build(const Job& job) const;
-  void Publish(FinishedTextLayout result);
+  void Publish(FinishedTextLayout result, bool wakes);
 
   const GlyphBuilder build_;
-  mutable std::mutex mutex_;  // guards what follows; never held while building or waking
+  std::mutex mutex_;  // guards what follows; never held while building or waking
   std::condition_variable changed_;
   std::deque<Job> pending_;
   std::optional<std::string> inHand_;  // the layer that is being built
