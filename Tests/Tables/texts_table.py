@@ -43,10 +43,17 @@ for style, language in product(({}, {"blur": True, "blursize": 3}, {"outline": T
         table.row(name, shown(0.5, (0, 0, 0), (0, 0, 0)), like=shown(1, (0.5, 0.5, 0.5), (0, 0, 0)), by=30,
                   telling=language[0] == "Arabic")
     elif language[0] == "English":  # between the last two letters, whose outlines meet there
-        table.row(name, shown(0.5, (0, 0, 0), (0, 0, 1)), pixels={(115, 50): (128, 128, 255)}, telling=True)
+        table.row(name, shown(0.5, (0, 0, 0), (0, 0, 1)), pixels={(115, 50): (128, 128, 255)}, rests=True,
+                  telling=True)
 
 for times in 2, 3, 6:
     words = {"text": "Illness 😀\nWill 12:34", "pointsize": 8 * times, "origin": (WIDTH * times / 2, HEIGHT * times / 2, 0)}
     scene = Scene([words], general={"clearcolor": WALL}, canvas=(WIDTH * times, HEIGHT * times))
     table.row(f"words on a screen {times} times smaller than the canvas", scene, like=scene, from_larger=times, by=45, telling=times == 3)
+
+# Effects work on a picture as large as on the canvas. Beside a letter stands no piece of another.
+words = {"text": "Will AVAV", "pointsize": 32, "origin": (WIDTH * 2, HEIGHT * 2, 0), "effects": [{"file": "effects/neutral.json"}]}
+table.row("words with an effect on a small screen",
+          Scene([words], general={"clearcolor": WALL}, canvas=(WIDTH * 4, HEIGHT * 4), files=NEUTRAL),
+          pixels={(56, 54): tuple(round(255 * part) for part in WALL)}, telling=True)
 table.play()

@@ -116,7 +116,8 @@ void main() {
 		texel.rgb /= max(texel.a, 0.000001);
 #endif
 	} else {
-		texel = texSample2DLod(g_Texture0, v_TexCoord, 0.0);
+		vec2 at = clamp(v_FromMiddle, -v_Reach, v_Reach);
+		texel = texSample2DLod(g_Texture0, v_TexCoord - v_FromMiddle + at, 0.0);
 	}
 #if COLORFONT
 	gl_FragColor = vec4(texel.rgb, g_Color4.a * texel.a);
