@@ -61,6 +61,15 @@ bool ReadsScenePicture(const Scene& scene, const rg::RenderGraph& graph) {
   });
 }
 
+// The effects of a layer that covers the screen know no part of it.
+bool DrawsWholeScreenIntoEffects(const Scene& scene, const StringSet& targets) {
+  return std::ranges::any_of(targets, [&scene](const std::string& name) {
+    const SceneRenderTarget* const target =
+        name.starts_with(kEffectInputPrefix) ? Find(scene.renderTargets, name) : nullptr;
+    return target && target->screenRoot;
+  });
+}
+
 }  // namespace
 
 ZadaradudScalingLayout SceneScalingLayout(const SurfaceState& surface, const Scene& scene, std::uint32_t width,
@@ -101,13 +110,15 @@ bool TargetSizing::windowApplies(const Scene& scene) const {
 }
 
 bool TargetSizing::usesDisplayFraming(const Scene& scene) const {
-  return scene.hdr && !scene.followsSurface && scene.resolution == SceneResolution::Screen &&
+  return scene.hdr && !needsWholePicture_ && !scene.followsSurface && scene.resolution == SceneResolution::Screen &&
          surface_.scalingMode != ZadaradudScalingMode::FitOverBackdrop;
 }
 
 void TargetSizing::alignWindow(const Scene& scene, const rg::RenderGraph& graph) {
-  const bool whole = scene.hdr || ReadsScenePicture(scene, graph);
-  alignment_ = whole ? 0 : render::ScreenBoundWindowAlignment(scene, ReferencedNames(scene, graph));
+  const StringSet targets = ReferencedNames(scene, graph);
+  needsWholePicture_ = DrawsWholeScreenIntoEffects(scene, targets);
+  const bool whole = scene.hdr || needsWholePicture_ || ReadsScenePicture(scene, graph);
+  alignment_ = whole ? 0 : render::ScreenBoundWindowAlignment(scene, targets);
   framingEnabled_ = SdrDisplayFramingEnabled();
 }
 

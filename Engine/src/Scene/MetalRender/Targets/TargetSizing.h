@@ -64,6 +64,7 @@ class TargetSizing {
   bool resizePending_ = false;
   bool widened_ = false;  // the picture was moved once, so windows get a margin
   bool windowApplied_ = false;
+  bool needsWholePicture_ = false;
   bool framingEnabled_ = false;
 };
 
