@@ -47,6 +47,15 @@ class Picture:
     def places(self, step=2):
         return [(x, y) for y in range(0, self.height, step) for x in range(0, self.width, step)]
 
+    def changed(self, how):
+        """With a function of each colour."""
+        known = {}
+        def change(colour):
+            if colour not in known: known[colour] = bytes(round(part) for part in reversed(list(how(colour)))) + b"\xff"
+            return known[colour]
+        data = b"".join(change(self[place]) for place in self.places(1))
+        return Picture(data, (self.width, self.height))
+
     def difference(self, other):
         return 0 if self.data == other.data else max(abs(a - b) for a, b in zip(self.data, other.data))
 
@@ -59,6 +68,13 @@ class Picture:
                        for at in range(corner, corner + 4 * times * self.width, 4 * self.width)) // area
         return Picture(bytes(mean(x, y, part) for y in range(height) for x in range(width) for part in range(4)),
                        (width, height))
+
+    def strays(self, other, by, reach=2):
+        """Whether some colour is not between those that lie around it in the other, as where an edge was blurred."""
+        def around(x, y): return zip(*(other[a, b] for a in range(max(x - reach, 0), min(x + reach + 1, self.width))
+                                       for b in range(max(y - reach, 0), min(y + reach + 1, self.height))))
+        return any(not min(parts) - by <= part <= max(parts) + by
+                   for place in self.places(1) if self[place] != other[place] for part, parts in zip(self[place], around(*place)))
 
     def keep(self):
         """Writes it where a person can look at it."""

@@ -38,10 +38,11 @@ class Table:
         self.name, self.rows, self.numbers = name, [], itertools.count()
 
     def row(self, name, scene, does=(), like=None, pixels={}, by=3, sounds=None, size=(WIDTH, HEIGHT), rests=False,
-            telling=False, from_larger=1, **how):
-        """`like` is a scene that says so plainly, played the same way but left alone; `from_larger`, on a screen so many
-        times larger, whose picture is then made smaller. `sounds` says whether it is heard in
-        the end, or how loud it is then, from 0 to 1. `rests` says that it must stop moving. `how` goes to Stagehand.play."""
+            telling=False, from_larger=1, likewise=False, changed=None, blurred=False, **how):
+        """`like` is a scene that says so plainly, played the same way but left alone, unless it is treated `likewise`;
+        `from_larger`, on a screen so many times larger, whose picture is then made smaller. `changed` makes the expected
+        colours of those that it shows, and edges may be `blurred`. `sounds` says whether it is heard in the end, or how
+        loud it is then, from 0 to 1. `rests` says that it must stop moving. `how` goes to Stagehand.play."""
         self.rows.append(dict(vars(), self=None))
 
     def play(self):
@@ -61,10 +62,13 @@ class Table:
         """What is wrong with it, if anything."""
         try:
             larger = {**row, "size": tuple(side * row["from_larger"] for side in row["size"])}
-            expected = row["like"] and self.settled(larger, row["like"], (), lambda picture: True).smaller(row["from_larger"])
+            likewise = row["does"] if row["likewise"] else ()
+            expected = row["like"] and self.settled(larger, row["like"], likewise, lambda picture: True).smaller(row["from_larger"])
+            if row["changed"]: expected = expected.changed(row["changed"])
 
             def differs(picture):
-                if expected and picture.difference(expected) > row["by"]: return f"unlike {expected.keep()}"
+                if expected and picture.difference(expected) > row["by"]:
+                    if not row["blurred"] or picture.strays(expected, row["by"]): return f"unlike {expected.keep()}"
                 for place, colour in row["pixels"].items():
                     if max(abs(a - b) for a, b in zip(picture[place], colour)) > row["by"]:
                         return f"expected {colour} at {place}, saw {picture[place]}"

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Scene/DrawnPlace.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Utils/Algorism.h"
@@ -161,7 +162,7 @@ void DrawSubtreeIntoEffects(SceneCamera& camera, std::shared_ptr<SceneNode> laye
   camera.projection.farZ = kDepth;
   camera.noParallax = false;
   camera.compositeCamera = true;
-  camera.keepDrawCamera = camera.effectLayer->finalCamera == "fullscreen";
+  camera.keepDrawCamera = camera.effectLayer->finalCamera == kScreenCamera;
   camera.AttatchNode(std::move(layer));
 }
 

@@ -34,6 +34,10 @@ std::optional<Vector2d> PointOfFlatView(const LineOfSight& line, const Matrix4d&
 
 // Where the cursor meets the layer's plane.
 std::optional<Vector2d> PointUnderCursor(const Scene* scene, const SceneNode& layer, const HostInput& input) {
+  if (scene && CoversScreen(layer)) {
+    const std::optional<LineOfSight> line = input.CursorLine(scene->FindCamera(kScreenCamera));
+    return line ? MeetPlane(*line, layer.WorldTrans()) : std::nullopt;
+  }
   const SceneCamera* const camera = scene ? CameraShowing(*scene, layer) : nullptr;
   if (camera && camera->projection.perspective) {
     const DrawnPlace place = DrawnPlaceOf(*scene, layer);

@@ -9,6 +9,7 @@
 #include "Runtime/Layers/NodeRegistry.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
@@ -121,11 +122,8 @@ void HostInput::SetCursorInput(float x, float y) {
     pointer.inScene = {static_cast<float>(onCanvas->x()), static_cast<float>(onCanvas->y()), 0};
 
   if (scene && scene->usesPerspectiveCamera && scene->mainCamera) {
-    // As far away as what the scene's camera was made to look at, which the camera of its layers was told.
-    const SceneCamera* const layers = scene->FindCamera("global_perspective_layer");
-    const double depth = layers ? layers->projection.viewDistanceBias : 0;
     const Vector2d& at = pointer.inPicture;
-    if (const auto point = UnprojectNdcAtDepth(*scene->mainCamera, at.x(), at.y(), depth))
+    if (const auto point = UnprojectNdcAtDepth(*scene->mainCamera, at.x(), at.y(), DistanceLookedAt(*scene)))
       pointer.inScene = point->Cast<float>();
   }
   PutCursor(pointer);
@@ -150,7 +148,9 @@ bool HostInput::CursorInPicture() const {
 }
 
 std::optional<LineOfSight> HostInput::CursorLine(const SceneCamera* camera) const {
-  return camera && camera->projection.perspective ? LookThrough(*camera, pointer_.inPicture) : pointer_.line;
+  const bool showsCanvas =
+      !camera || (!camera->projection.perspective && camera != context_.scene->FindCamera(kScreenCamera));
+  return showsCanvas ? pointer_.line : LookThrough(*camera, pointer_.inPicture);
 }
 
 void HostInput::SetCursorEnter(bool inside) { hostContext_.inWindow = inside; }

@@ -46,7 +46,8 @@ class HostInput {
   void SetCursorWorldPosition(const Vector3f& position);  // a point of the flat canvas
   const ScenePointer& pointer() const { return pointer_; }
   bool CursorInPicture() const;  // and not over a bar beside it
-  // What lies under the cursor for one of the scene's cameras. All flat ones share the canvas.
+  // What lies under the cursor for one of the scene's cameras. All flat ones share the canvas, but for the one that
+  // shows what covers the screen.
   std::optional<LineOfSight> CursorLine(const SceneCamera* camera) const;
   void SetCursorEnter(bool inside);
   void SetCursorButton(int button, bool down);

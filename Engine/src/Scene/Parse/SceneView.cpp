@@ -14,6 +14,7 @@
 #include "Runtime/DynamicValue.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/BindMember.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
@@ -150,7 +151,7 @@ void AddCameras(ParseContext& ctx, const wpscene::WPScene& document, const Pixel
                                  .farZ = 5000},
                                 center);
   ctx.globalCameraNode = global->Node();
-  AddCamera(scene, "fullscreen",
+  AddCamera(scene, std::string(kScreenCamera),
             {.aspect = width / height, .width = width, .height = height, .nearZ = -5000, .farZ = 5000}, center);
 
   const auto perspective = ctx.orthographic ? AddCanvasPerspective(scene, document.general, *global, center)

@@ -4,6 +4,7 @@
 
 #include "Scene/BehindTarget.h"
 #include "Scene/Divider.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/Lighting/PlanarReflection.h"
 #include "Scene/Lighting/SelectSceneShadowMaterial.h"
 #include "Scene/Scene.h"
@@ -141,13 +142,16 @@ DrawEmitter::Route DrawEmitter::defaultRoute(const DrawSource& source) const {
   Route route{source.target, source.camera};
   route.weighed = source.weighed;
   if (source.target != kOutputTarget) return route;
-  if (const SceneNode* above = tree_[source.parent].composite) {
-    route.target = pictureOf(*above);
-    route.composition = above;
-    route.weighed = isWeighed(*above);
-    if (!scene_.FindCamera(above->camera)->keepDrawCamera) route.camera = above->camera;
-  }
-  if (recorder_.reflectionMode && route.target == kOutputTarget) route.target = kReflectionTarget;
+  if (const SceneNode* above = compositionAbove(source.parent)) return routeInto(*above, source);
+  if (recorder_.reflectionMode) route.target = kReflectionTarget;
+  return route;
+}
+
+DrawEmitter::Route DrawEmitter::routeInto(const SceneNode& composition, const DrawSource& source) const {
+  Route route{pictureOf(composition), source.camera};
+  route.composition = &composition;
+  route.weighed = isWeighed(composition);
+  if (!scene_.FindCamera(composition.camera)->keepDrawCamera) route.camera = composition.camera;
   return route;
 }
 
@@ -179,14 +183,25 @@ std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, 
   }
   if (compositeOnly) {
     std::erase_if(routes, [](const Route& route) { return !route.target.starts_with(kLayerCompositePrefix); });
+  } else if (submeshTarget.empty() && source.target == kOutputTarget) {
+    drawForOthers(source, routes);
   }
   return routes;
+}
+
+// Once more into each composition that leaves its own place to what it holds: its picture is for others.
+void DrawEmitter::drawForOthers(const DrawSource& source, std::vector<Route>& routes) const {
+  const SceneNode* const shows = compositionAbove(source.parent);
+  for (const SceneNode* above = tree_[source.parent].composite; above != shows;
+       above = tree_[above->Parent()].composite)
+    if (!isAbsent(*above)) routes.push_back(routeInto(*above, source));
 }
 
 std::string DrawEmitter::cameraFor(const DrawSource& source, const Route& route) const {
   if (!recorder_.reflectionMode) return route.camera;
   const SceneCamera* camera = scene_.FindCamera(route.camera.empty() ? source.node->camera : route.camera);
-  const bool mirrored = route.target == kReflectionTarget || (camera && camera == scene_.mainCamera);
+  const bool mirrored = route.target == kReflectionTarget || source.background == kReflectionTarget ||
+                        (camera && camera == scene_.mainCamera);
   return mirrored ? std::string(kReflectionCamera) : route.camera;
 }
 
@@ -245,7 +260,7 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
 // it blends with lies where the layer is shown.
 std::string DrawEmitter::targetBehind(const DrawSource& source, const Route& route) {
   if (!source.background.empty()) return source.background;
-  if (source.role == DrawRole::Card) return backgroundsOf(source.parent).back().target;
+  if (source.role == DrawRole::Card) return backgroundsOf(*source.layerNode).back().target;
   if (!route.target.starts_with(kLayerCompositePrefix)) return route.target;
   ensureUnboundTexture();
   return std::string(kUnboundTexture);
@@ -260,16 +275,33 @@ std::string DrawEmitter::pictureOf(const SceneNode& composition) const {
   return recorder_.resolve(isWeighed(composition) ? layer.SecondTarget() : layer.FirstTarget());
 }
 
-// The farthest first. Through a composition that began with nothing, one sees what lies behind that.
-std::vector<DrawEmitter::Background> DrawEmitter::backgroundsOf(const SceneNode* parent) const {
-  std::vector<Background> backgrounds;
+// What covers the screen does not stand before a mirror. What hangs on it does.
+bool DrawEmitter::isAbsent(const SceneNode& layer) const { return recorder_.reflectionMode && CoversScreen(layer); }
+
+// The nearest one that shows in its own place what is below the parent.
+const SceneNode* DrawEmitter::compositionAbove(const SceneNode* parent) const {
   const SceneNode* above = tree_[parent].composite;
-  for (; above; above = tree_[above->Parent()].composite) {
+  while (above && (above->compositeOnly || isAbsent(*above))) above = tree_[above->Parent()].composite;
+  return above;
+}
+
+std::string DrawEmitter::cameraShowing(const SceneNode& layer) const {
+  const std::string_view name = NameOfCameraShowing(scene_, layer);
+  return name.empty() ? mainCameraName_ : std::string(name);
+}
+
+// The farthest first. Through a composition that began with nothing, one sees what lies behind that.
+std::vector<DrawEmitter::Background> DrawEmitter::backgroundsOf(const SceneNode& layer) const {
+  std::vector<Background> backgrounds;
+  std::string camera = cameraShowing(layer);
+  const SceneNode* above = compositionAbove(layer.Parent());
+  for (; above; above = compositionAbove(above->Parent())) {
     const bool keepsCamera = scene_.FindCamera(above->camera)->keepDrawCamera;
-    backgrounds.push_back({pictureOf(*above), keepsCamera ? mainCameraName_ : above->camera});
+    backgrounds.push_back({pictureOf(*above), keepsCamera ? camera : above->camera});
+    if (!keepsCamera && !CoversScreen(layer)) camera = mainCameraName_;
     if (!above->suppressOwnDraw) break;
   }
-  if (!above) backgrounds.push_back({recorder_.resolve(kOutputTarget), mainCameraName_});
+  if (!above) backgrounds.push_back({recorder_.resolve(kOutputTarget), camera});
   std::ranges::reverse(backgrounds);
   return backgrounds;
 }
@@ -319,9 +351,9 @@ void DrawEmitter::ensureUnboundTexture() {
 void DrawEmitter::drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool ownComposite) {
   DrawSource source{&node, &node, node.id, recorder_.resolve(layer.FirstTarget()), node.Parent()};
   source.role = DrawRole::Card;
-  if (ownComposite) source.camera = mainCameraName_;
+  if (ownComposite) source.camera = cameraShowing(node);
   if (ShowsBackground(node)) {
-    for (Background& background : backgroundsOf(node.Parent())) {
+    for (Background& background : backgroundsOf(node)) {
       source.background = std::move(background.target);
       source.camera = std::move(background.camera);
       drawNode(source);

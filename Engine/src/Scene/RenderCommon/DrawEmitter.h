@@ -76,6 +76,8 @@ class DrawEmitter {
   void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material, const std::string& submeshTarget);
   void emitRoute(const DrawSource& source, const Route& route, bool first, rg::DrawPass::Desc desc);
   Route defaultRoute(const DrawSource& source) const;
+  Route routeInto(const SceneNode& composition, const DrawSource& source) const;
+  void drawForOthers(const DrawSource& source, std::vector<Route>& routes) const;
   bool isShownElsewhere(const DrawSource& source) const;
   bool isGathered(const DrawSource& source) const;
   std::vector<Route> routesOf(const DrawSource& source, const std::string& submeshTarget);
@@ -87,7 +89,10 @@ class DrawEmitter {
                                     rg::DrawPass::Desc& desc);
   bool isWeighed(const SceneNode& composition) const;
   std::string pictureOf(const SceneNode& composition) const;
-  std::vector<Background> backgroundsOf(const SceneNode* parent) const;
+  bool isAbsent(const SceneNode& layer) const;
+  const SceneNode* compositionAbove(const SceneNode* parent) const;
+  std::string cameraShowing(const SceneNode& layer) const;
+  std::vector<Background> backgroundsOf(const SceneNode& layer) const;
   rg::TexNode* divide(const std::string& weighed, const std::string& target, SceneNode& layer);
   std::string targetBehind(const DrawSource& source, const Route& route);
   void snapshotTarget(rg::DrawPass::Desc& desc);

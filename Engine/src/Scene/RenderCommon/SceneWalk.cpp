@@ -7,6 +7,7 @@
 
 #include "Runtime/Layers/LayerOrder.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/RenderCommon/LayerDepth.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneImageEffectLayer.h"
@@ -79,7 +80,7 @@ void SceneWalk::visit(const Shared& node, bool recurse) {
   steps_.push_back({Step::Kind::SetCompositeDepth, nullptr, nullptr, nullptr, compositeDepth_});
   if (trackOwners_ && node != scene_.sceneGraph) {
     if (compositeDepth_ == 0) recorder_.currentOwner = tree_[node.get()].owner;
-    if (tree_.drawsOwnComposite(node.get())) ++compositeDepth_;
+    if (tree_.drawsOwnComposite(node.get()) && !(recorder_.reflectionMode && CoversScreen(*node))) ++compositeDepth_;
   }
 
   if (leaveOutWhileHidden(node)) return;
@@ -99,6 +100,7 @@ bool SceneWalk::leaveOutWhileHidden(const Shared& node) {
 SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {
   const bool composite = tree_.drawsOwnComposite(&node);
   if (!recorder_.reflectionMode || &node == scene_.sceneGraph.get()) return Mirrored::Drawn;
+  if (CoversScreen(node)) return Mirrored::ChildrenOnly;
   // What is inside a layer's composite comes and goes with that layer.
   if (compositeDepth_ != 0 && !(compositeDepth_ == 1 && composite)) return Mirrored::Drawn;
 
@@ -106,7 +108,7 @@ SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {
   if (scene_.transparentSorting && !customSorting_ && layer.drawFlags.sortClass != 0) return Mirrored::Drawn;
   if (layer.reflectionClass != ReflectionClass::None && !layer.excludedFromReflection && !IsMirror(layer))
     return Mirrored::Drawn;
-  return composite ? Mirrored::Nothing : Mirrored::ChildrenOnly;
+  return composite && !node.compositeOnly ? Mirrored::Nothing : Mirrored::ChildrenOnly;
 }
 
 // Draws what comes before the children at once, and plans what comes after them.

@@ -8,11 +8,17 @@
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneMaterial.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/WPShaderValueData.h"
 
 namespace zadaradud {
 
 inline const SceneMaterial* MaterialOf(const SceneNode& node, std::uint32_t pass) {
   return node.mesh && pass < node.mesh->materials.size() ? node.mesh->materials[pass].get() : nullptr;
+}
+
+// Whose place and parallax the node's draws follow: the layer of an effect's pass.
+inline const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
+  return data && data->ownerNode ? *data->ownerNode : node;
 }
 
 // The main camera for an empty name.

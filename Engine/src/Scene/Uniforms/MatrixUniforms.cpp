@@ -10,6 +10,7 @@
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/UniformFrame.h"
 #include "Scene/Uniforms/UniformGroups.h"
 
@@ -36,13 +37,22 @@ linalg::Matrix<float, 4, 3> NormalMatrix(const Matrix4d& model) {
 
 constexpr Matrix4d kUnmoved = Matrix4d::Identity();
 
+const SceneNode& LayerOf(const UniformDraw& draw) { return OwnerOf(draw.node, draw.data); }
+
 // Calls `send` with where the draw stands before the pointer moves it. For most nodes that takes no copy.
 void SendAtRest(const UniformDraw& draw, void (*send)(const UniformDraw&, const Matrix4d&)) {
   const SceneNode& node = draw.node;
+  if (draw.camera.compositeCamera && CoversScreen(LayerOf(draw)))
+    return send(draw, PlaceInComposition(draw.scene, LayerOf(draw), *draw.camera.Node()));
   if (draw.readsBackground) return send(draw, node.ShownTrans());
   if (draw.camera.noParallax) return send(draw, kUnmoved);
   if (node.renderOverride || node.drawOffset != Vector3f{}) return send(draw, node.RenderTrans());
   send(draw, node.WorldTrans());
+}
+
+// Then lights shine on what is seen there, and not on where the layer's node stands.
+bool ShownOverWorld(const UniformDraw& draw) {
+  return CoversScreen(LayerOf(draw)) && !draw.readsBackground && IsInScene(draw.node, draw.camera);
 }
 
 Matrix4d Moved(Matrix4d m, const Vector3d& by) {
@@ -88,7 +98,8 @@ void SendPlaceForLighting(const UniformDraw& draw, const Matrix4d& rest) {
 // other place than that.
 DrawnPlace PlaceOnCanvas(const Scene& scene, const SceneNode& layer) {
   const SceneCamera* const own = scene.FindCamera(layer.camera);
-  const SceneCamera* const shows = own && own->effectLayer ? CameraShowing(scene, layer) : nullptr;
+  const SceneCamera* const shows =
+      own && (own->effectLayer || CoversScreen(layer)) ? CameraShowing(scene, layer) : nullptr;
   return {layer.ShownTrans(), shows && !shows->projection.perspective ? shows : scene.mainCamera};
 }
 
@@ -108,11 +119,7 @@ Matrix4d OverArea(Matrix4d m, const EffectArea& area) {
 
 // Effects look for the point of their layer that lies under a point of the screen, and know nothing of its depth. Where
 // the layer is seen at a slant, or in perspective, depth has no part in the way there and back.
-Matrix4d WithinPlane(Matrix4d m) {
-  if (FlatTransform::Of(m)) return m;
-  for (int i = 0; i < 4; ++i) m(2, i) = m(i, 2) = i == 2;
-  return m;
-}
+Matrix4d WithinPlane(const Matrix4d& m) { return FlatTransform::Of(m) ? m : Flattened(m); }
 
 // Of all the views that a shader may draw at once, we have one.
 std::array<float, 96> Viewports(const Matrix4d& viewProjection) {
@@ -132,9 +139,18 @@ void SendView(const UniformDraw& draw) {
   draw.Send(BuiltIn::AltViewProjectionMatrix, projection);
 }
 
-void SendModel(const UniformDraw& draw) { SendAtRest(draw, SendPlace); }
+void SendModel(const UniformDraw& draw) {
+  SendAtRest(draw, SendPlace);
+  if (!ShownOverWorld(draw)) return;
+  const Matrix4d world = PlaceInWorld(draw.scene, LayerOf(draw));
+  draw.Send(BuiltIn::ModelMatrix, world);
+  draw.Send(BuiltIn::ModelMatrixInverse, [&] { return linalg::Inverse(world); });
+}
 
-void SendModelForLighting(const UniformDraw& draw) { SendAtRest(draw, SendPlaceForLighting); }
+void SendModelForLighting(const UniformDraw& draw) {
+  if (ShownOverWorld(draw)) return SendPlaceForLighting(draw, PlaceInWorld(draw.scene, LayerOf(draw)));
+  SendAtRest(draw, SendPlaceForLighting);
+}
 
 void SendLayer(const UniformDraw& draw) {
   const SceneNode* const layer = draw.data ? draw.data->layerNode : nullptr;

@@ -12,13 +12,6 @@
 namespace zadaradud {
 namespace {
 
-const SceneNode& OwnerOf(const SceneNode& node, const WPShaderValueData* data) {
-  return data && data->ownerNode ? *data->ownerNode : node;
-}
-
-// Its children have a frame of their own, and it does not follow its parent.
-bool StandsAlone(const SceneNode& node) { return node.Absolute() && node.ChildFrame(); }
-
 Vector3d OriginOf(const Matrix4d& m) { return {m(0, 3), m(1, 3), m(2, 3)}; }
 
 // How much of the world the picture shows at a distance from the eye.
@@ -70,7 +63,7 @@ const WPShaderValueData* WPShaderValueUpdater::ParallaxDataOf(const SceneNode& n
 // The topmost layer of a tree decides for all below it. A group is none, unless a script gave it a depth.
 inline Vector2f WPShaderValueUpdater::EffectiveParallaxDepth(const SceneNode& owner, const SceneNode& root,
                                                              const WPShaderValueData* data) const {
-  if (data && StandsAlone(owner)) return data->parallaxDepth;
+  if (data && CoversScreen(owner)) return data->parallaxDepth;
   if (root.parallaxDepthSet) return root.parallaxDepth;
   if (&root == &owner) return data ? data->parallaxDepth : Vector2f{};
   const SceneNode* decides = &root;
@@ -99,7 +92,7 @@ bool WPShaderValueUpdater::SetNodeParallaxDepth(SceneNode* node, float x, float 
   const bool before = moves();
   node->parallaxDepth = {x, y};
   node->parallaxDepthSet = true;
-  if (!StandsAlone(*node)) SetRecordedDepth(*node, {x, y});
+  if (!CoversScreen(*node)) SetRecordedDepth(*node, {x, y});
   return moves() != before;
 }
 

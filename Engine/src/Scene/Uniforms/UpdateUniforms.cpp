@@ -122,10 +122,7 @@ void WPShaderValueUpdater::UpdateUniforms(SceneNode* node, std::uint32_t pass, S
   if (!record.info) return;
   const bool readsBackground = ReadsBackground(material);
   const bool inScene = IsInScene(*node, *camera);
-  // What lies behind may be the picture of a composition, which has a camera of its own.
-  const bool readsScene = readsBackground && !camera->compositeCamera;
-  frame_.view.LookThrough(readsScene && scene_.mainCamera ? *scene_.mainCamera : *camera, scene_,
-                          readsScene || inScene);
+  frame_.view.LookThrough(*camera, scene_, inScene);
 
   const UniformDraw draw{
       .scene = scene_,

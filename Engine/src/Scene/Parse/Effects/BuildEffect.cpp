@@ -82,7 +82,7 @@ LoadedPass LoadPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPa
   LoadedPass pass;
   SceneMaterial material;
   MaterialLoadOptions load;
-  load.deferFog = options.deferFog;
+  load.deferFog = options.deferFog || owner.fullscreen;
   if (options.readsPrevious) load.firstTexture = pictures.read;
   if (!LoadMaterial(ctx, plan.material, material, pass.loaded, load)) return pass;
 

@@ -5,6 +5,7 @@
 #include "Runtime/Layers/EffectCards.h"
 #include "Runtime/Layers/FitPictures.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/Parse/Effects/BuildEffect.h"
 #include "Scene/Parse/Effects/ChainParts.h"
 #include "Scene/Parse/Effects/EffectBuffers.h"
@@ -56,7 +57,7 @@ void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const S
   const std::int32_t mode = layer.object.colorBlendMode;
   chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
   chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
-  chain.finalCamera = layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera;
+  chain.finalCamera = layer.object.fullscreen ? std::string(kScreenCamera) : layer.perspectiveCamera;
   chain.area.size = LayerPictureArea(ctx, layer.size);
 }
 

@@ -49,8 +49,8 @@ void MoveLightBehindEffects(ImageLayer& layer, bool lighting, bool reflection) {
 bool LoadImageLayerMaterial(ParseContext& ctx, ImageLayer& layer) {
   if (auto& combos = layer.object.material.combos; layer.needsChain && combos.contains("BLENDMODE"))
     combos["EFFECTINPUT"] = 1;
-  // A puppet's own pass draws the fog.
-  if (!Load(ctx, layer, layer.fogComposite || layer.hasPuppetPass())) return false;
+  // A puppet's own pass draws the fog. There is none between the viewer and the screen.
+  if (!Load(ctx, layer, layer.fogComposite || layer.hasPuppetPass() || layer.object.fullscreen)) return false;
   if (!layer.loaded.info.fogDeferred) layer.fogComposite.reset();
 
   const bool lighting = HasCombo(layer, "LIGHTING"), reflection = HasCombo(layer, "REFLECTION");

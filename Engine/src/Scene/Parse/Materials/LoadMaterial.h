@@ -27,7 +27,7 @@ struct ParseContext;
 
 // What a builder wants beyond what the material itself says.
 struct MaterialLoadOptions {
-  bool deferFog = false;     // the layer draws its fog in a pass of its own
+  bool deferFog = false;     // the layer draws its fog in a pass of its own, or stands in none
   std::string firstTexture;  // takes the place of the texture in slot 0; empty for the material's own
   bool spriteSheet = false;  // slot 0 may be played as a sprite sheet
   std::optional<bool> reverseDepth;

@@ -65,7 +65,7 @@ struct FollowLayer {
     const std::shared_ptr<SceneNode> layer = node.lock();
     source.enabled = layer != nullptr;
     if (!layer) return;
-    source.transform = layer->WorldTrans();
+    source.transform = PlaceInWorld(scene, *layer);
     source.drawnAside = DrawnAside(scene, *layer);
     source.size = normalised ? Vector2d{1, 1} : size;
     const Vector2d now = scene.runtime ? scene.runtime->layers->NodeSize(name).Cast<double>() : Vector2d{};
