@@ -274,4 +274,36 @@ table.row("a layer in a group that is switched off shows in another layer alone"
     [composed((36, 36), id=9, origin=(20, 45, 0)), {**SOURCE, "parent": 9, "origin": (0, 0, 0), "visible": {**SWITCH, "value": True}},
      MIRROR], files=MORE, properties={"on": {"type": "bool", "value": True}}), does=[{"preview": {"on": False}}], telling=True,
           pixels={(20, 45): (0, 0, 0), (WIDTH // 2, HEIGHT // 2): shown(PAINT)})
+
+# A composition whose picture another layer shows at the right. In its own place it looks as if nobody did that, and there
+# as if it had an effect that changes nothing.
+INSIDE = [solid((30, 20), PAINT, origin=(-8, 6, 0)), solid((30, 12), (1, 1, 0), origin=(24, -14, 0)),  # beyond its edge
+          solid((16, 30), (0.5, 1, 0.5), origin=(4, 0, 0), colorBlendMode=2),
+          solid((10, 10), (1, 0, 0), origin=(-18, -14, 0), effects=INVERTING),
+          {**LETTER, "origin": (-4, -14, 0), "alpha": 0.5}, composed((14, 14), origin=(14, 12, 0), effects=INVERTING)]
+
+
+def held(number, layer, **how):
+    # What the last one inverts is that of its place, also elsewhere: there, other colours may lie behind it.
+    inside = INSIDE if layer["copybackground"] or layer["image"] == GROUP["image"] else INSIDE[:-1]
+    return [{**layer, "id": number, "origin": (50, 45, 0), **how}, *({**each, "parent": number} for each in inside)]
+
+
+GROUP = composed((50, 50))
+SIZED = {"width": 50, "height": 50}
+READER = {**files(1), "models/passing.json": {"material": "materials/util/passthrough.json", "passthrough": True, **SIZED}} | {
+    f"models/mirror{number}.json": {"material": f"materials/mirror{number}.json", **SIZED} for number in (81, 82)} | {
+    f"materials/mirror{number}.json": {
+        "passes": [{"shader": "genericimage2", "textures": [f"_rt_imageLayerComposite_{number}_a"], **PLAIN}]} for number in (81, 82)}
+HIDDEN, ON = {**NEUTRAL[0], "visible": False}, {"on": {"type": "bool", "value": True}}
+for background, kind in KINDS.items():
+    for passing, layer in {"": GROUP, " that passes on what it holds": {"image": "models/passing.json"}}.items():
+        for name, effects in {"no effect": [], "a hidden effect": [HIDDEN], "an effect": NEUTRAL, "an effect that is switched off": [
+                {**HIDDEN, "visible": {"user": "on", "value": True}}]}.items():
+            group = {**layer, "copybackground": background, "effects": effects}
+            reads, compared = ({"image": f"models/mirror{number}.json", "origin": (125, 45, 0)} for number in (81, 82))
+            hidden = held(82, {**group, "effects": NEUTRAL}, visible=False)
+            table.row(f"{kind}{passing} with {name}, shown elsewhere", Scene(
+                [*HALVES, *held(81, group), reads], files=READER, properties=ON), does=[{"preview": {"on": False}}], likewise=True,
+                      like=Scene([*HALVES, *hidden, *held(81, group), compared], files=READER, properties=ON), telling=not passing)
 table.play()

@@ -90,15 +90,13 @@ void MeasureLayer(const ParseContext& ctx, ImageLayer& layer) {
 bool BlendsColours(const WPImageObject& object) { return object.colorBlendMode != 0 && object.colorBlendMode != 31; }
 
 void DecideOnChain(ImageLayer& layer) {
-  const WPImageObject& object = layer.object;
-  const bool effects = layer.hasEffects();
-  layer.keepsChain = layer.plan.referenced &&
-                     ((layer.compose && (!object.copybackground || effects)) || (object.passthrough && effects));
-  // A layer that passes on what lies behind it has a picture for others only in its chain, so that stays when all of
-  // its effects are hidden. Any other layer is then drawn like one without effects: an empty chain leads to no screen.
-  const bool hiddenEffects =
-      layer.passesOn() && layer.readByOthers && !wpscene::ListMember(layer.json, "effects").empty();
-  layer.needsChain = effects || layer.keepsChain || hiddenEffects || (layer.compose && !object.copybackground);
+  const bool effects = layer.hasEffects(), group = layer.compose && !layer.object.copybackground;
+  // A layer that passes on what lies behind it has a picture for others only in its chain. Without effects, it leaves
+  // its own place to what is there.
+  const bool forOthers = layer.passesOn() && layer.readByOthers;
+  layer.compositeOnly = forOthers && !effects && !group;
+  layer.keepsChain = layer.plan.referenced && (group || forOthers || (layer.passesOn() && effects));
+  layer.needsChain = effects || group || forOthers;
 }
 
 std::string PerspectiveCamera(const ParseContext& ctx, const ImageLayer& layer) {

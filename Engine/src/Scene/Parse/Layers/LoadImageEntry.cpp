@@ -7,6 +7,7 @@
 #include "Runtime/Layers/FitPictures.h"
 #include "Runtime/Layers/LayerFlags.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/DrawnPlace.h"
 #include "Scene/Parse/Layers/AddLayer.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
@@ -32,12 +33,8 @@ void SetDrawFlags(const ImageLayer& layer, SceneNode& node) {
   node.noCopyBackground = layer.passesOn() && !layer.object.copybackground;
 
   // A layer that only passes on what lies behind it has nothing to draw unless something changes it on the way.
-  const bool idlePassthrough = layer.object.passthrough && !layer.compose;
-  const bool unreadCompose = layer.compose && !layer.readByOthers;
-  node.suppressOwnDraw = !layer.needsChain && (idlePassthrough || unreadCompose);
-  if (node.suppressOwnDraw) return;
-  node.compositeOnly = layer.compositeOnly || (layer.compose && !layer.needsChain);
-  if (layer.keepsChain && !layer.hasEffects()) (layer.readByOthers ? node.compositeOnly : node.suppressOwnDraw) = true;
+  node.suppressOwnDraw = !layer.needsChain && layer.passesOn();
+  node.compositeOnly = layer.compositeOnly;
 }
 
 void RegisterMaterials(ParseContext& ctx, ImageLayer& layer, const ParsedLayer& parsed) {
@@ -131,7 +128,7 @@ bool LoadImageEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
   LinkToParticles(ctx, layer, parsed);
 
   if (!layer.needsChain) {
-    node->SetCamera(layer.object.fullscreen ? "fullscreen" : layer.perspectiveCamera);
+    node->SetCamera(layer.object.fullscreen ? kScreenCamera : std::string_view(layer.perspectiveCamera));
   } else if (!BuildEffectChain(ctx, layer, general, parsed)) {
     TakeOffMesh(ctx, node);
     return false;
