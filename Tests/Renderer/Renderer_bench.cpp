@@ -145,6 +145,23 @@ SIDE_BY_SIDE("blend-layers") {
                         [&] { return processorSecondsPerFrame(wallpaper, {.feedbackCopies = true}, 10); }, 3);
 }
 
+// Eight still layers with one blur, beside the same with a buffer that nobody shares.
+SIDE_BY_SIDE("still-buffers") {
+  const auto secondsPerFrame = [](bool unique) {
+    Large wallpaper;
+    const std::string picture = wallpaper.paint("-size 1920x1080 'gradient:rgba(255,128,0,0.9)-rgba(0,64,255,0.2)'");
+    const std::string blur = wallpaper.material("blur");
+    const Json passes = Json::array({{{"material", blur}, {"target", "soft"}},
+                                     {{"material", blur}, {"bind", Json::array({{{"name", "soft"}, {"index", 0}}})}}});
+    const std::string effect =
+        wallpaper.effect(passes, Json::array({{{"name", "soft"}, {"format", "rgba8888"}, {"unique", unique}}}));
+    for (int i = 0; i < 8; ++i) wallpaper.addPicture(picture, kWidth, kHeight)["effects"] = {{{"file", effect}}};
+    wallpaper.addSmallMovingLayer();
+    return processorSecondsPerFrame(wallpaper, {}, 2);
+  };
+  side_by_side::compare([&] { return secondsPerFrame(false); }, [&] { return secondsPerFrame(true); }, 1);
+}
+
 SIDE_BY_SIDE("still-layers") {
   Large wallpaper;
   wallpaper.addFullSizeLayers(10, {"blur", "tint"});

@@ -58,6 +58,21 @@ void main() { gl_FragColor = vec4(texSample2D(g_Texture0, v_TexCoord).rgb + 10.0
   for (int frame = 1; frame <= 8; ++frame) EXPECT_EQ(green(player.frame()), 10 * frame);
 }
 
+// Their buffers have one name and size, and yet each finds there what it has drawn.
+TEST_F(TargetsAndSlots, StillLayersWithOneEffectAreDrawnOnce) {
+  const std::string blur = folder.material("blur");
+  const Json passes = Json::array({{{"material", blur}, {"target", "soft"}},
+                                   {{"material", blur}, {"bind", Json::array({{{"name", "soft"}, {"index", 0}}})}}});
+  const std::string effect = folder.effect(passes, Json::array({{{"name", "soft"}, {"format", "rgba8888"}}}));
+  for (int layer = 0; layer < 2; ++layer)
+    folder.addPicture(picture, kSide, kSide)["effects"].push_back({{"file", effect}});
+  folder.addPicture(picture, 8, 8)["origin"] = keyframes({0, 0, 0}, {30, 30, 0}, 0, 900);
+
+  SteppedPlayer player({folder.project(), kSide, kSide});
+  for (int frame = 0; frame < 5; ++frame) player.frame();
+  EXPECT_EQ(player.renderer().LastFrameWork().renderPasses, 1u);
+}
+
 TEST_F(TargetsAndSlots, AShaderThatComparesWithAPictureWithoutDepthFindsNoShadow) {
   const std::string lit = materialOf(R"(uniform sampler2DComparison g_Texture0; // {"hidden":true}
 void main() { gl_FragColor = vec4(CAST3(texSample2DCompare(g_Texture0, v_TexCoord, 0.5)), 1.0); })",

@@ -20,6 +20,8 @@ struct SceneImageEffectNode {
   bool namesSaved = false;
   std::string savedTarget;
   std::vector<std::string> savedTextures;
+
+  bool tinted = false;  // it is given the layer's colour and opacity
 };
 
 // One effect of a layer's chain: passes with copies between them.
@@ -48,7 +50,6 @@ struct SceneImageEffect {
   std::vector<Function> functions;
   std::vector<SceneImageEffectNode> passes;  // in drawing order
   bool visible = true;
-  bool tinted = false;    // its passes are given the layer's colour and opacity
   bool ownAlpha = false;  // but "g_UserAlpha" is a setting of the effect
   bool fallback = false;  // drawn only while no other effect of the layer is visible, or none of them tints the picture
   bool active = true;     // drawn at present; worked out by the layer

@@ -29,18 +29,17 @@ bool Reads(const SceneMaterial& material, std::string_view uniform) {
 }
 
 bool ReadsTint(const SceneImageEffect& effect) {
-  return effect.tinted && std::ranges::any_of(effect.passes, [&](const SceneImageEffectNode& pass) {
-           const SceneMaterial* const material = MaterialOf(pass);
-           const auto reads = [&](std::string_view uniform) { return material && Reads(*material, uniform); };
-           return reads("g_Color4") || reads("g_Color") || reads("g_Alpha") ||
-                  (reads("g_UserAlpha") && !effect.ownAlpha);
-         });
+  return std::ranges::any_of(effect.passes, [&](const SceneImageEffectNode& pass) {
+    const SceneMaterial* const material = pass.tinted ? MaterialOf(pass) : nullptr;
+    const auto reads = [&](std::string_view uniform) { return material && Reads(*material, uniform); };
+    return reads("g_Color4") || reads("g_Color") || reads("g_Alpha") || (reads("g_UserAlpha") && !effect.ownAlpha);
+  });
 }
 
 // Whether the layer's tint changes a picture at all.
 bool Colours(const SceneImageEffect& effect) {
   return std::ranges::any_of(effect.passes, [](const SceneImageEffectNode& pass) {
-    const SceneMaterial* const material = MaterialOf(pass);
+    const SceneMaterial* const material = pass.tinted ? MaterialOf(pass) : nullptr;
     const auto tint = material ? material->constants.find("g_Color4") : ShaderValueMap::const_iterator();
     if (!material || tint == material->constants.end()) return false;
     const ShaderValue& colour = tint->second;
@@ -111,8 +110,8 @@ void SceneImageEffectLayer::RestoreAuthoredNames() {
 }
 
 bool SceneImageEffectLayer::IsColoured() const {
-  return std::ranges::any_of(
-      effects_, [](const auto& effect) { return effect && effect->fallback && effect->tinted && Colours(*effect); });
+  return std::ranges::any_of(effects_,
+                             [](const auto& effect) { return effect && effect->fallback && Colours(*effect); });
 }
 
 void SceneImageEffectLayer::ChooseActiveEffects() {

@@ -42,6 +42,7 @@ struct SceneMaterial {
   std::vector<std::string> systemTextures;  // per slot the system picture that stands in for the layer; may be short
   std::vector<std::string> defines;         // sorted names of the combos that are not "0"
   bool spriteAnimated = false;              // some texture is a sprite sheet with frames
+  bool hardPixels = false;  // shows the first texture enlarged without smoothing, whatever that asks for
   std::shared_ptr<SceneShader> shader;
   ShaderValueMap constants;
 

@@ -16,7 +16,6 @@ struct SceneRenderTarget {
   std::int32_t width = 0, height = 0;
   std::int32_t baseWidth = 0, baseHeight = 0;  // before any scaling; below 1 lets the renderer find it
   bool clearOnFirstUse = false;                // the first draw of a frame clears it, so nothing earlier matters
-  bool clearEveryDraw = false;
   bool hasDepth = false;
   bool mipmapped = false;
   std::uint32_t mipLevels = 1;

@@ -292,14 +292,17 @@ class Rewriter {
     auto* call = expr.as<ExprKind::Call>();
     const auto* callee = call ? call->callee.as<Callee::Name>() : nullptr;
     if (!callee || call->args.empty() || !is_sampling(callee->text)) return false;
-    auto* texture = global<Texture>(peeled(call->args.front()));
+    Expr* sampled = &peeled(call->args.front());
+    // Hosts bind nothing to arrays of textures, so that one stands for all elements.
+    if (auto* element = sampled->as<ExprKind::Index>()) sampled = &peeled(*element->base);
+    auto* texture = global<Texture>(*sampled);
     if (!texture) return false;
     if (texture->plane) {
       sample_planes(expr, *texture->plane);
       return true;
     }
 
-    Expr name = std::move(peeled(call->args.front()));
+    Expr name = std::move(*sampled);
     const Span at{name.start, name.end};
     Expr sampler = Expr::ident(names::sampler_name(name.as<ExprKind::Ident>()->text), at.start, at.end);
     call->args.front() =

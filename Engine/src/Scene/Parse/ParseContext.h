@@ -94,6 +94,7 @@ struct ParseContext {
   std::unordered_map<std::int32_t, ParticleLinkTarget> particleLinkTargets;  // by object id
   std::unordered_set<std::int32_t> emitterImageIds;                          // layers that particles come from
   std::unordered_set<std::int32_t> dependencyIds;                            // and those that they collide with
+  StringMap<std::string> lastEffectBuffers;  // by all that effects say of a buffer: the target that one drew into last
 
   // Layers whose picture others read. The materials that read it tell so when they are loaded. That is too late for a
   // composition without effects and a layer without width, which are built otherwise for their readers' sake: so the

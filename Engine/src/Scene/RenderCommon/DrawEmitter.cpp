@@ -121,6 +121,7 @@ void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool f
   desc.target = route.target;
   desc.camera = cameraFor(source, route);
   desc.singleSample = singleSample;
+  desc.beginsEffect = source.beginsEffect;
   desc.writesAlpha = writesAlpha(route, material);
   if (source.onBackground) desc.blendOverride = BlendMode::Translucent;
   if (isWholePicture(source) && route.target.starts_with(kLayerCompositePrefix)) desc.blendOverride = BlendMode::None;
@@ -399,17 +400,24 @@ void DrawEmitter::drawChain(SceneNode& node, SceneImageEffectLayer& layer) {
     const std::shared_ptr<SceneImageEffect> effect = layer.GetEffect(i);
     if (!effect || !effect->active) continue;
     const auto passes = static_cast<std::int32_t>(effect->passes.size());
+    StringSet written;  // by this effect
     for (std::int32_t before = 0; before <= passes; ++before) {
       for (const auto& command : effect->commands)
-        if (command.beforePass == before) runCommand(command.source, command.destination);
+        if (command.beforePass == before) {
+          runCommand(command.source, command.destination);
+          written.insert(command.destination);
+        }
       if (before == passes) break;
 
       pictures_.chained.insert(node.id);
       const SceneImageEffectNode& pass = effect->passes[before];
       if (!pass.node) continue;
       const bool final = pass.node.get() == layer.ResolvedFinalRenderNode();
-      drawNode({pass.node.get(), &node, node.id, std::string(scene_.ResolveRenderTargetName(pass.target)),
-                node.Parent(), "", final ? DrawRole::Final : DrawRole::Auxiliary});
+      DrawSource source{pass.node.get(), &node, node.id, std::string(scene_.ResolveRenderTargetName(pass.target)),
+                        node.Parent()};
+      source.role = final ? DrawRole::Final : DrawRole::Auxiliary;
+      source.beginsEffect = !final && written.insert(source.target).second;
+      drawNode(source);
     }
   }
 }

@@ -35,6 +35,7 @@ struct DrawSource {
   std::string background;     // of a card that shows what lies behind its layer: who holds that
   bool onBackground = false;  // of such a card: it covers what the one before has shown
   bool weighed = false;       // the target gets colours times opacity
+  bool beginsEffect = false;  // the first draw of an effect into that target
 };
 
 class DrawEmitter {

@@ -11,12 +11,6 @@
 namespace zadaradud {
 namespace {
 
-struct TargetHistory {
-  bool written = false;
-  bool clearPending = false;   // cleared to transparent; the next draw may do that clear itself
-  bool singleSampled = false;  // the contents exist with one sample only
-};
-
 const rg::CopyPass* FindCopyInto(const rg::RenderGraph& graph, const std::string& destination) {
   for (const std::size_t id : graph.topologicalOrder()) {
     if (graph.getPassNode(id)->type != rg::PassNode::Type::Copy) continue;
@@ -27,29 +21,35 @@ const rg::CopyPass* FindCopyInto(const rg::RenderGraph& graph, const std::string
 }
 
 void DecideDraw(const Scene& scene, rg::DrawPass::Desc& draw, TargetHistory& history, bool hiddenMeshBeforeOutput) {
-  const bool output = draw.target == kOutputTarget || draw.target == kReflectionTarget;
-  const SceneRenderTarget* target = scene.FindRenderTarget(draw.target);
-  const bool clearEveryDraw = target && target->clearEveryDraw;
-  std::uint32_t samples = draw.singleSample || !target ? 1 : rg::NormalizeSampleCount(target->sampleCount);
-
-  draw.clearsTarget = draw.loadsTarget = false;
-  if (!history.written || (clearEveryDraw && !output)) {
-    if (output) {
-      draw.clearsTarget = scene.clearEnabled;
-      draw.loadsTarget = !scene.clearEnabled && (hiddenMeshBeforeOutput || draw.reflection);
-    } else {
-      draw.clearsTarget = clearEveryDraw || (target && target->clearOnFirstUse);
-    }
-  } else {
-    draw.loadsTarget = output || !history.clearPending;
-    draw.clearsTarget = !draw.loadsTarget;
-    if (history.singleSampled) samples = 1;
-  }
-  draw.sampleCount = samples;
-  history = {true, false, samples == 1};
+  NextDraw next{.target = scene.FindRenderTarget(draw.target),
+                .picture = draw.target == kOutputTarget || draw.target == kReflectionTarget,
+                .loadsPicture = hiddenMeshBeforeOutput || draw.reflection,
+                .beginsEffect = draw.beginsEffect};
+  if (next.target && !draw.singleSample) next.samples = rg::NormalizeSampleCount(next.target->sampleCount);
+  const gpu::Load load = BeginDraw(scene, next, history);
+  draw.clearsTarget = load == gpu::Load::Clear;
+  draw.loadsTarget = load == gpu::Load::Load;
+  draw.sampleCount = next.samples;
 }
 
 }  // namespace
+
+gpu::Load BeginDraw(const Scene& scene, NextDraw& draw, TargetHistory& history) {
+  const bool emptied = draw.target && draw.target->clearOnFirstUse;
+  const bool remembers = draw.target && draw.target->persistent;
+  gpu::Load load = gpu::Load::Load;
+  if (draw.picture) {
+    if (!history.written && (scene.clearEnabled || !draw.loadsPicture))
+      load = scene.clearEnabled ? gpu::Load::Clear : gpu::Load::DontCare;
+  } else if (!history.written || (draw.beginsEffect && emptied)) {
+    load = emptied ? gpu::Load::Clear : remembers ? gpu::Load::Load : gpu::Load::DontCare;
+  } else if (history.cleared) {
+    load = gpu::Load::Clear;
+  }
+  if (history.written && history.singleSampled) draw.samples = 1;
+  history = {true, false, draw.samples == 1};
+  return load;
+}
 
 void KeepCarriedOverTargets(Scene& scene, const GraphRecorder& recorder,
                             const std::unordered_set<std::string>& directKeys) {

@@ -55,6 +55,7 @@ struct DrawPass final : Pass {
     std::uint32_t material = 0;
 
     // What becomes of the target's old content. Known once the passes are in order: see topologicalOrder.
+    bool beginsEffect = false;  // the first draw of an effect into that target
     bool clearsTarget = false;
     bool loadsTarget = false;
     std::uint32_t sampleCount = 1;

@@ -148,9 +148,16 @@ bool DrawPreparation::placeResources(Draw& draw) {
   MetalResourcePlan plan;
   if (!BuildMetalResourcePlan(pass.program->stages, reflection, draw.description.textures.size(), plan, draw.error))
     return draw.fail(draw.error + " (" + draw.material->name + ")");
+  for (const auto& [name, indices] : plan.unknownTextures) {
+    const std::string& shader = draw.material->name;
+    if (unknownTextures_.insert(shader + ' ' + name).second)
+      ZLOG_ERROR("%s samples %s, which is none of g_Texture0 to g_Texture12 and reads as black", shader.c_str(),
+                 name.c_str());
+  }
   if (plan.videoPlaneSlot) return draw.fail("a shader binds a video plane the ordinary program has no use for");
   pass.uniformBuffer = plan.uniformBuffer;
   pass.textureSlots = std::move(plan.slots);
+  pass.unknownTextures = std::move(plan.unknownTextures);
   return true;
 }
 
@@ -202,6 +209,7 @@ bool DrawPreparation::findTexture(Draw& draw, std::size_t slot) {
     sampler = textures_.samplerFor(kComparison);
   else if (slot < aliases.size() && aliases[slot])
     sampler = textures_.samplerFor(SampleOfAlias(draw.scene, name));
+  if (slot == 0 && draw.description.hardPixels) sampler = textures_.withHardPixels(sampler);
 
   const auto sprite = pass.spriteAnimations.find(slot);
   if (missing || sprite == pass.spriteAnimations.end()) return true;

@@ -90,6 +90,7 @@ class DrawPreparation {
   SpritePlayheads playheads_;
   HeldDraws held_;
   std::map<std::weak_ptr<const SceneMetalProgram>, KnownProgram, std::owner_less<>> programs_;  // from graph to graph
+  StringSet unknownTextures_;  // of shaders, that were told of
   std::map<SharedMesh, std::weak_ptr<DrawGeometry>> sharedGeometries_;
   std::map<std::pair<gpu::Compare, bool>, gpu::Ref<gpu::DepthState>> depthStates_;
 };

@@ -12,6 +12,7 @@
 #include "Scene/MetalRender/GpuContext.h"
 #include "Scene/SceneMesh.h"
 #include "Scene/SpriteAnimation.h"
+#include "Utils/StringMap.h"
 
 namespace zadaradud {
 struct SceneMetalProgram;
@@ -90,6 +91,7 @@ struct PreparedPass {
   std::string camera;  // changes places with the node's while the uniforms are written; "" for the node's own
 
   std::vector<MetalRenderTextureSlotBinding> textureSlots;
+  StringMap<StageIndices> unknownTextures;                    // by names that no material can fill: they read as zeros
   std::vector<gpu::Ref<gpu::Sampler>> samplers;               // by texture slot
   std::map<std::uint64_t, SpriteAnimation> spriteAnimations;  // by texture slot
   bool skipsUnproducedSlot = false;  // the shader wants a texture that nothing in the scene makes; not drawn

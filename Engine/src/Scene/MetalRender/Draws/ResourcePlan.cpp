@@ -70,7 +70,10 @@ class Planner {
       const std::string_view texture = std::string_view(binding.name).substr(kSamplerPrefix.size());
       if (const auto slot = render::CustomShaderTextureSlot(texture)) return bind(*slot, true, stage, index);
     }
-    return "a shader binds a resource the native renderer does not recognise: " + binding.name;
+    if (binding.kind == MetalSlotKind::Buffer)
+      return "a shader binds a resource the native renderer does not recognise: " + binding.name;
+    if (binding.kind == MetalSlotKind::Texture) plan_.unknownTextures[binding.name].*stage = index;
+    return {};
   }
 
  private:

@@ -30,6 +30,7 @@ struct MetalResourcePlan {
   std::vector<MetalRenderTextureSlotBinding> slots;  // by texture slot
   StageIndices chromaTexture, chromaSampler;         // of the video that the program reads in two planes
   std::optional<std::uint64_t> videoPlaneSlot;       // none for most programs
+  StringMap<StageIndices> unknownTextures;           // by names that no material can fill
 };
 
 // Fills the plan for a material with so many texture slots. False, with a text for a person, for a program that asks

@@ -31,6 +31,8 @@ TEST(ResourcePlan, SaysWhatAProgramMayNotBind) {
   EXPECT_EQ(plan.slots[0].texture.fragment, 7);
   EXPECT_EQ(plan.slots[0].texture.vertex, -1);
   EXPECT_TRUE(bind({.name = "g_Texture5", .kind = MetalSlotKind::Texture})) << "it never samples that slot";
+  EXPECT_TRUE(bind({.name = "g_Lookup", .kind = MetalSlotKind::Texture, .slot = 2}));
+  EXPECT_EQ(plan.unknownTextures["g_Lookup"].fragment, 2);
 
   const struct {
     SceneMetalBinding binding;
@@ -42,7 +44,7 @@ TEST(ResourcePlan, SaysWhatAProgramMayNotBind) {
       {{.name = "g_Texture4", .kind = MetalSlotKind::Texture},
        "a shader samples texture slot 4, which the material does not have"},
       {{.name = "g_Texture0", .kind = MetalSlotKind::Buffer}, "a shader binds a texture as a buffer"},
-      {{.name = "g_Lookup", .kind = MetalSlotKind::Texture},
+      {{.name = "g_Lookup", .kind = MetalSlotKind::Buffer},
        "a shader binds a resource the native renderer does not recognise: g_Lookup"},
   };
   for (const auto& [binding, text] : refused) {

@@ -2,17 +2,12 @@
 
 #include <algorithm>
 
+#include "Scene/RenderCommon/TargetContents.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
 
 namespace zadaradud::metal {
 namespace {
-
-struct TargetState {
-  bool written = false;
-  bool cleared = false;        // to transparent, and nothing drawn since
-  bool singleSampled = false;  // its content exists with one sample only
-};
 
 class Decision {
  public:
@@ -56,39 +51,33 @@ class Decision {
     if (pass.target.empty()) return;
 
     const SceneRenderTarget* record = scene_.FindRenderTarget(pass.target);
-    TargetState& state = states_[pass.target];
+    TargetHistory& history = histories_[pass.target];
     if (pass.kind == MetalPassKind::Draw && !pass.depthOnly) {
-      decideDraw(pass, record, state);
+      decideDraw(pass, record, history);
       choosePipeline(index);
     } else if (pass.kind == MetalPassKind::Copy) {
-      state = {true, false, true};
+      history = {true, false, true};
     } else if (pass.kind == MetalPassKind::Clear) {
       const std::uint32_t samples = targets_.sampleCount(pass.target);
       const bool special = isPicture(pass.target);
-      state = {true, !pass.clearToSceneColor && pass.clearColor.w() == 0, samples < 2 || !special};
+      history = {true, !pass.clearToSceneColor && pass.clearColor.w() == 0, samples < 2 || !special};
       pass.sampleCount = special ? samples : 1;
     }
     if (record && record->mipLevels > 1) mipmapWriters_[pass.target] = &pass;
   }
 
-  void decideDraw(ScenePassDescription& pass, const SceneRenderTarget* record, TargetState& state) const {
+  void decideDraw(ScenePassDescription& pass, const SceneRenderTarget* record, TargetHistory& history) const {
     const bool picture = isPicture(pass.target);
-    const std::uint32_t samples = targets_.sampleCount(pass.target);
-    pass.sampleCount = pass.singleSampleOnly || (state.written && state.singleSampled) ? 1 : samples;
-    pass.clearToSceneColor = false;
-    if (state.written) {
-      pass.loadAction = state.cleared && !picture ? gpu::Load::Clear : gpu::Load::Load;
-    } else if (!picture) {
-      pass.loadAction = record && record->clearOnFirstUse ? gpu::Load::Clear : gpu::Load::DontCare;
-    } else if (scene_.clearEnabled) {
-      pass.loadAction = gpu::Load::Clear;
-      pass.clearToSceneColor = true;
+    NextDraw next{.target = record,
+                  .picture = picture,
+                  .loadsPicture = pass.target == kReflectionTarget || outputLoadsOnFirstDraw_,
+                  .beginsEffect = pass.beginsEffect,
+                  .samples = pass.singleSampleOnly ? 1 : targets_.sampleCount(pass.target)};
+    pass.loadAction = BeginDraw(scene_, next, history);
+    pass.sampleCount = next.samples;
+    pass.clearToSceneColor = picture && pass.loadAction == gpu::Load::Clear;
+    if (pass.clearToSceneColor)
       pass.clearColor = {scene_.clearColor.x(), scene_.clearColor.y(), scene_.clearColor.z(), 1};
-    } else {
-      const bool loads = pass.target == kReflectionTarget || outputLoadsOnFirstDraw_;
-      pass.loadAction = loads ? gpu::Load::Load : gpu::Load::DontCare;
-    }
-    state = {true, false, pass.sampleCount == 1};
   }
 
   void choosePipeline(std::size_t index) {
@@ -113,7 +102,7 @@ class Decision {
   const SceneTargets& targets_;
   const std::string_view output_;
   const bool outputLoadsOnFirstDraw_;
-  StringMap<TargetState> states_;
+  StringMap<TargetHistory> histories_;
   StringMap<ScenePassDescription*> mipmapWriters_;  // nobody has read the target since
 };
 

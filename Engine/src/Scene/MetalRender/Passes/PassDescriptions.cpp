@@ -63,6 +63,7 @@ class Builder {
     pass.alphaBlendRule = step.alphaBlendRule;
     pass.sampleCount = step.sampleCount;
     pass.singleSampleOnly = step.singleSample;
+    pass.beginsEffect = step.beginsEffect;
     pass.writesAlpha = step.writesAlpha;
     pass.cullMode = CullOf(step.cullOverride.value_or(material->cull));
     pass.viewport = step.viewport;
@@ -144,6 +145,7 @@ class Builder {
   }
 
   void setTextures(const rg::DrawPass::Desc& step, const SceneMaterial& material, ScenePassDescription& pass) const {
+    pass.hardPixels = material.hardPixels;
     for (const std::string& name : step.textures) pass.textures.emplace_back(scene_.ResolveRenderTargetName(name));
     if (!material.systemTextures.empty()) {
       pass.coverImages = material.systemTextures;

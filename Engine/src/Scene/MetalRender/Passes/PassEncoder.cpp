@@ -183,7 +183,7 @@ gpu::RenderPassDesc PassEncoder::describeRenderPass(const Frame& frame, std::siz
   desc.color.texture = attachments.colour;
   desc.color.load = pass.loadAction;
   for (std::size_t c = 0; c < 4; ++c) desc.color.clear[c] = pass.clearColor[static_cast<int>(c)];
-  if (pass.loadAction == gpu::Load::Load && shortcuts_.outcome(i).overwrites) {
+  if (pass.loadAction != gpu::Load::DontCare && shortcuts_.outcome(i).overwrites) {
     desc.color.load = gpu::Load::DontCare;
     ++frame.work.overwrittenLoads;
   }
@@ -267,6 +267,9 @@ void PassEncoder::bindTextures(const Frame& frame, const ScenePassDescription& d
       bound.texture = binding.image == MetalDescriptorBinding::Image::Depth ? textures_.emptyDepth() : nullptr;
     BindTexture(encoder, binding.texture, binding.sampler, bound);
   }
+  // Else they would read what the draw before has bound there.
+  for (const auto& [name, texture] : planeDraw ? planeDraw->resources.unknownTextures : pass.unknownTextures)
+    BindTexture(encoder, texture, {}, {});
   if (planeDraw)
     BindTexture(encoder, planeDraw->resources.chromaTexture, planeDraw->resources.chromaSampler,
                 {planeDraw->planes->chroma, planeDraw->chromaSampler});

@@ -57,6 +57,7 @@ struct ScenePassDescription {
   AlphaBlendRule alphaBlendRule = AlphaBlendRule::Blend;
   std::uint32_t sampleCount = 1;
   bool singleSampleOnly = false;
+  bool beginsEffect = false;  // the first draw of an effect into that target
   bool writesAlpha = true;
   bool depthTest = false;
   bool depthWrite = false;
@@ -72,6 +73,7 @@ struct ScenePassDescription {
   std::vector<std::string> textures;     // "" where nothing is bound
   std::vector<std::string> coverImages;  // runtime images that are shown in place of the texture; may be empty
   std::vector<bool> aliasSlots;          // the material names an alias there; may be empty
+  bool hardPixels = false;               // the first slot's picture is not smoothed
   std::uint32_t lightCookieSlots = 0;    // a bit for each slot that takes the scene's light cookie
 };
 

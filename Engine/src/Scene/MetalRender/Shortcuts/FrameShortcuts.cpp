@@ -137,7 +137,7 @@ PassOutcome FrameShortcuts::judge(std::size_t i, const std::byte* uniforms, Fram
   if (switches_.skipNoopDraws && leavesNoTrace) {
     outcome.draws = false;
     ++work.noopDraws;
-  } else if (switches_.overwriteLoadElision && prepared.overwriteProof && !outcome.clears) {
+  } else if (switches_.overwriteLoadElision && prepared.overwriteProof) {
     const bool wholeTarget =
         std::cmp_equal(pass.targetWidth, target.width) && std::cmp_equal(pass.targetHeight, target.height);
     outcome.overwrites = wholeTarget && !bound.readsItself && (!bound.depth || pass.keepsSharedDepth) &&

@@ -170,6 +170,14 @@ SceneTextures::Sampler SceneTextures::samplerFor(const TextureSample& sample, Le
   return sampler;
 }
 
+SceneTextures::Sampler SceneTextures::withHardPixels(const Sampler& like) {
+  const auto known = std::ranges::find(samplers_, like, &KnownSampler::sampler);
+  if (known == samplers_.end()) return like;
+  TextureSample sample = known->sample;
+  sample.magFilter = sample.minFilter = TextureFilter::Nearest;
+  return samplerFor(sample, known->levels);
+}
+
 SceneTextures::Sampler SceneTextures::chromaSamplerFor(TextureSample sample) {
   sample.magFilter = sample.minFilter = TextureFilter::Linear;
   return samplerFor(sample);
@@ -228,7 +236,8 @@ BoundTexture SceneTextures::shownCover(const ScenePassDescription& pass, std::si
   if (slot >= pass.coverImages.size() || pass.coverImages[slot].empty()) return {};
   const RuntimeImage* const cover = Find(runtimeImages_, pass.coverImages[slot]);
   if (!cover || !cover->texture || !cover->shown) return {};
-  return {cover->texture, samplerFor(cover->sample)};
+  const Sampler sampler = samplerFor(cover->sample);
+  return {cover->texture, slot == 0 && pass.hardPixels ? withHardPixels(sampler) : sampler};
 }
 
 void SceneTextures::prepareLightCookies(Scene& scene) {

@@ -54,6 +54,7 @@ class SceneTextures {
     WhereNeeded,  // one at a time, and the largest down to half its size
   };
   Sampler samplerFor(const TextureSample& sample, Levels levels = Levels::Blended);
+  Sampler withHardPixels(const Sampler& like);
   Sampler chromaSamplerFor(TextureSample sample);  // smooth, whatever the picture asks for: the plane is half its size
 
   // Has the picture files of a graph read on other threads, in the order of its passes, while its draws are prepared.

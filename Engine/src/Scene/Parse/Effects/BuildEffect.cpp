@@ -37,6 +37,7 @@ struct PlannedPass {
 
 struct LoadedPass {
   std::shared_ptr<SceneNode> node;
+  bool tinted = false;
   LoadedMaterial loaded;
 
   const std::shared_ptr<SceneMaterial>& material() const { return node->mesh->materials.front(); }
@@ -76,6 +77,12 @@ PlannedPass PlanPass(const WPImageEffect& effect, std::size_t index, const Effec
   return plan;
 }
 
+// Shaders of the engine that show a picture in the layer's colour. A wallpaper's effect means them to hand the picture
+// on, which has that colour already, or gets it at the end of the chain.
+bool ShowsLayerColour(std::string_view shader) {
+  return shader == "util/effectpassthrough" || shader == "genericimage2" || shader == "solidlayer";
+}
+
 // Without a node when the material doesn't load.
 LoadedPass LoadPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPass& plan, const PingPong& pictures,
                     const EffectOptions& options) {
@@ -87,7 +94,8 @@ LoadedPass LoadPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPa
   if (!LoadMaterial(ctx, plan.material, material, pass.loaded, load)) return pass;
 
   material.ownUserAlpha = !options.puppet;
-  if (options.tinted)
+  pass.tinted = options.tinted && !(options.listed && ShowsLayerColour(plan.material.shader));
+  if (pass.tinted)
     SetLayerTint(ctx, material, owner.object);
   else
     SetNeutralTint(material);
@@ -113,7 +121,7 @@ void RegisterPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPass
     ctx.shaderValueUpdater->SetNodeData(pass.node.get(), data);
   }
   RegisterDrivenMaterialConstants(ctx, pass.material(), plan.material, pass.loaded.info, owner.name);
-  if (options.tinted) owner.materials.push_back(pass.material());
+  if (pass.tinted) owner.materials.push_back(pass.material());
 }
 
 bool SetsUserAlpha(const WPMaterial& record, const WPShaderInfo& info) {
@@ -190,9 +198,8 @@ void RegisterWithScripts(SceneRuntimeContext& runtime, const EffectOwner& owner,
 std::shared_ptr<SceneImageEffect> BuildEffect(ParseContext& ctx, const EffectOwner& owner, const WPImageEffect& effect,
                                               std::size_t position, const EffectOptions& options) {
   const PingPong pictures(owner.chainKey);
-  const EffectPlace place{owner.object.id,      position, owner.size, owner.fullscreen, owner.object.passthrough,
-                          options.uniqueBuffers};
-  const EffectBuffers buffers = MakeEffectBuffers(*ctx.scene, effect, place, pictures);
+  const EffectPlace place{owner.object.id, position, owner.size, owner.fullscreen, options.uniqueBuffers};
+  const EffectBuffers buffers = MakeEffectBuffers(ctx, effect, place, pictures);
   owner.chain->buffers.insert(owner.chain->buffers.end(), buffers.inOrder.begin(), buffers.inOrder.end());
 
   std::vector<PlannedPass> plans;
@@ -210,7 +217,7 @@ std::shared_ptr<SceneImageEffect> BuildEffect(ParseContext& ctx, const EffectOwn
   std::vector<EffectMaterialPass> scriptPasses;
   for (std::size_t i = 0; i < passes.size(); ++i) {
     RegisterPass(ctx, owner, plans[i], passes[i], options);
-    made->passes.push_back({plans[i].target, passes[i].node});
+    made->passes.push_back({.target = plans[i].target, .node = passes[i].node, .tinted = passes[i].tinted});
     const WPShaderInfo& info = passes[i].loaded.info;
     made->ownAlpha |= SetsUserAlpha(plans[i].material, info);
     scriptPasses.push_back({passes[i].node, passes[i].material(), info.aliases, plans[i].path, info.radianAliases});
@@ -218,7 +225,6 @@ std::shared_ptr<SceneImageEffect> BuildEffect(ParseContext& ctx, const EffectOwn
   made->functions = MakeFunctions(effect, buffers);
   made->commands = LowerEffectCommands(*ctx.scene, effect, buffers);
   made->visible = effect.visible;
-  made->tinted = options.tinted;
   if (ctx.scene->runtime)
     RegisterWithScripts(*ctx.scene->runtime, owner, effect, made, std::move(scriptPasses), options.listed);
   owner.chain->AddEffect(made);

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "Scene/FitTexture.h"
+#include "Scene/Parse/ParseContext.h"
 #include "Scene/Parse/Textures/WeTextureFormat.h"
 #include "Scene/Scene.h"
 #include "Scene/TargetNames.h"
@@ -34,14 +35,6 @@ Vector2i ExtentOf(const WPEffectFbo& buffer, const EffectPlace& place) {
   return FitTexture(fixed ? *fixed : Scaled(width, height, buffer.scale));
 }
 
-// Says all that must be alike for layers to share the buffer.
-std::string SharedName(const WPEffectFbo& buffer, const Vector2i& extent, bool passthrough) {
-  std::string name = buffer.name.starts_with("_rt_") ? buffer.name : "_rt_" + buffer.name + "_named";
-  if (!passthrough)
-    name += "_" + std::to_string(extent.x()) + "_" + std::to_string(extent.y()) + "_" + std::to_string(buffer.scale);
-  return name + "_shared";
-}
-
 TextureFormat FormatOf(const Scene& scene, std::string_view name) {
   if (name == "rgba_backbuffer" || name == "rgb_backbuffer")
     return scene.hdr ? TextureFormat::Rgba16f : TextureFormat::Rgba8;
@@ -49,19 +42,47 @@ TextureFormat FormatOf(const Scene& scene, std::string_view name) {
   return format ? format->targetFormat : TextureFormat::Rgba8;
 }
 
+// Says all that must be alike for one effect to read what another has drawn.
+std::string SharedName(const WPEffectFbo& buffer, const Vector2i& extent, TextureFormat format) {
+  std::string name = buffer.name.starts_with("_rt_") ? buffer.name : "_rt_" + buffer.name + "_named";
+  for (const auto number : {extent.x(), extent.y(), static_cast<int>(buffer.scale), static_cast<int>(format)})
+    name += "_" + std::to_string(number);
+  return name + (buffer.repeat ? "_repeat_shared" : "_shared");
+}
+
+bool Writes(const wpscene::WPImageEffect& effect, std::string_view buffer) {
+  return std::ranges::any_of(effect.passes, [&](const auto& pass) { return pass.target == buffer; }) ||
+         std::ranges::any_of(effect.commands, [&](const auto& command) {
+           return command.target == buffer || (command.command == "swap" && command.source == buffer);
+         });
+}
+
+// An effect that only reads a buffer gets the one that another effect drew into last. Apart from that, each has its
+// own: pictures stay apart, and those that stand still need not be drawn again. The renderer lets the others take turns
+// in one texture.
+std::string TargetName(ParseContext& ctx, const wpscene::WPImageEffect& effect, const WPEffectFbo& buffer,
+                       const Vector2i& extent, const EffectPlace& place) {
+  std::string own = EffectBufferName(buffer.name, place.layerId, place.position);
+  if (buffer.unique || place.unique) return own;
+  while (ctx.scene->renderTargets.contains(own)) own += "_again";  // layers may have one id
+  const std::string shared = SharedName(buffer, extent, FormatOf(*ctx.scene, buffer.format));
+  std::string& last = ctx.lastEffectBuffers[shared];
+  if (!Writes(effect, buffer.name)) return last.empty() ? last = shared : last;
+  return last == shared ? last : last = own;
+}
+
 Vector4f ClearColour(const WPEffectFbo& buffer) {
   const auto [r, g, b, a] = buffer.clear;
   return {r, g, b, a};
 }
 
-SceneRenderTarget Describe(const Scene& scene, const WPEffectFbo& buffer, const Vector2i& extent, bool fullscreen,
-                           bool readFirst) {
+// The render graph knows which buffers remember the last frame, and have it kept.
+SceneRenderTarget Describe(const Scene& scene, const WPEffectFbo& buffer, const Vector2i& extent, bool fullscreen) {
   const TextureWrap wrap = buffer.repeat ? TextureWrap::Repeat : TextureWrap::Clamp;
   SceneRenderTarget target;
   target.width = extent.x();
   target.height = extent.y();
-  target.clearOnFirstUse = !readFirst;
-  target.persistent = readFirst;
+  target.clearOnFirstUse = true;
   target.sample = {wrap, wrap, TextureFilter::Linear, TextureFilter::Linear};
   target.screenBound = target.screenRoot = fullscreen;
   if (fullscreen) target.scale = 1.0 / std::max(buffer.scale, 1u);
@@ -105,28 +126,22 @@ bool EffectReadsBeforeWriting(const wpscene::WPImageEffect& effect, std::string_
   return false;
 }
 
-EffectBuffers MakeEffectBuffers(Scene& scene, const wpscene::WPImageEffect& effect, const EffectPlace& place,
+EffectBuffers MakeEffectBuffers(ParseContext& ctx, const wpscene::WPImageEffect& effect, const EffectPlace& place,
                                 const PingPong& pictures) {
+  Scene& scene = *ctx.scene;
   EffectBuffers buffers;
   buffers.targets.emplace("previous", pictures.read);
   for (const WPEffectFbo& buffer : effect.fbos) {
     const Vector2i extent = ExtentOf(buffer, place);
-    const bool unique = buffer.unique || place.unique;
-    const std::string name = unique ? EffectBufferName(buffer.name, place.layerId, place.position)
-                                    : SharedName(buffer, extent, place.passthrough);
+    const std::string name = TargetName(ctx, effect, buffer, extent, place);
     buffers.targets.try_emplace(buffer.name, name);
     buffers.inOrder.push_back(name);
 
-    const bool readFirst = EffectReadsBeforeWriting(effect, buffer.name, 0);
     SceneRenderTarget* const existing = Find(scene.renderTargets, name);
-    if (!existing || unique) {
-      scene.renderTargets[name] = Describe(scene, buffer, extent, place.fullscreen, readFirst);
-      continue;
-    }
-    if (buffer.hasClear) existing->clearColor = ClearColour(buffer);
-    if (readFirst) {
-      existing->persistent = true;
-      existing->clearOnFirstUse = false;
+    if (!existing || buffer.unique || place.unique) {
+      scene.renderTargets[name] = Describe(scene, buffer, extent, place.fullscreen);
+    } else if (buffer.hasClear) {
+      existing->clearColor = ClearColour(buffer);
     }
   }
   return buffers;

@@ -14,7 +14,7 @@
 
 namespace zadaradud {
 
-class Scene;
+struct ParseContext;
 
 // A pair of targets that a layer's effects take turns to read and write. Every layer has its own.
 struct PingPong {
@@ -31,8 +31,7 @@ struct EffectPlace {
   std::size_t position = 0;  // among the layer's effects
   Vector2i layerSize;        // in pixels
   bool fullscreen = false;   // buffers follow the size of the output
-  bool passthrough = false;
-  bool unique = false;  // shares no buffer with other layers, whatever the effect says
+  bool unique = false;       // shares no buffer with other layers, whatever the effect says
 };
 
 struct EffectBuffers {
@@ -40,8 +39,8 @@ struct EffectBuffers {
   std::vector<std::string> inOrder;  // as the effect lists them
 };
 
-// Adds the targets to the scene. Effects whose buffers are alike share them, and then the first decides on the format.
-EffectBuffers MakeEffectBuffers(Scene& scene, const wpscene::WPImageEffect& effect, const EffectPlace& place,
+// Adds the targets to the scene.
+EffectBuffers MakeEffectBuffers(ParseContext& ctx, const wpscene::WPImageEffect& effect, const EffectPlace& place,
                                 const PingPong& pictures);
 
 std::string EffectBufferName(const std::string& name, std::int32_t layerId, std::size_t position);

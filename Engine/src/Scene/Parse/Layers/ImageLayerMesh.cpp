@@ -127,6 +127,7 @@ void AddImageLayerMesh(ParseContext& ctx, ImageLayer& layer, const std::shared_p
     layer.material.blendMode = BlendMode::Additive;
 
   SetLayerTint(ctx, layer.material, layer.object);
+  layer.material.hardPixels = layer.object.nointerpolation;
   if (mesh->materials.empty()) mesh->AddMaterial(std::move(layer.material));
   node->AddMesh(std::move(mesh));
 }

@@ -85,7 +85,7 @@ TEST_F(LoadImageEntryTest, AFullscreenLayerCoversTheCanvasWhereverItIs) {
   }
 }
 
-TEST_F(LoadImageEntryTest, AFeedbackEffectKeepsItsBufferBetweenFrames) {
+TEST_F(LoadImageEntryTest, AnEffectBindsItsBufferAndSwapsIt) {
   WriteMaterial("trail", R"("shader": "picture")");
   assets_.Write("effects/trail/effect.json", R"({
     "fbos": [{"name": "last", "format": "rgba8888", "scale": 2}],
@@ -97,9 +97,8 @@ TEST_F(LoadImageEntryTest, AFeedbackEffectKeepsItsBufferBetweenFrames) {
   const SceneNode* node = Build(R"("effects": [{"file": "effects/trail/effect.json"}])");
   ASSERT_TRUE(node);
 
-  const std::string buffer = "_rt_last_named_30_20_2_shared";
-  const SceneRenderTarget& target = ctx_.scene->renderTargets.at(buffer);
-  EXPECT_TRUE(target.persistent && !target.clearOnFirstUse);
+  const std::string buffer = EffectBufferName("last", 7, 0);
+  EXPECT_EQ(ctx_.scene->renderTargets.at(buffer).width, 30);
   const PingPong pictures("__effect_layer_7");
   SceneImageEffectLayer& chain = Chain(*node);
   ASSERT_EQ(chain.EffectCount(), 1u);

@@ -107,6 +107,7 @@ class SlotLoader {
     SceneMaterial* const material = Add(std::move(record), {});
     if (!material) return nullptr;
     SetLayerTint(ctx_, *material, object_);
+    material->hardPixels = object_.nointerpolation;
     if (object_.colorBlendMode == 31) material->blendMode = BlendMode::Additive;
     return material;
   }

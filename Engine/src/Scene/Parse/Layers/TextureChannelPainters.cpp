@@ -58,6 +58,7 @@ void AddTextureChannelPainters(ParseContext& ctx, const ImageLayer& layer, const
     std::optional<PainterMaterial> painter = LoadPainterMaterial(ctx, patches, layer.puppet->animatedChannels);
     if (!painter) continue;
     SetLayerTint(ctx, painter->material, layer.object);
+    painter->material.hardPixels = layer.object.nointerpolation;
     const auto mesh = std::make_shared<SceneMesh>(MeshUpdate::Static);
     WPMdlParser::GenTextureChannelMesh(mesh->submeshes->emplace_back(), patches, pictureSize,
                                        QuadHalfExtents(layer.size) * 2.0f);
