@@ -85,18 +85,32 @@ EFFECTS = {  # the passes and buffers, and what they make of a picture
     "masked-often": (one("masked often"), lambda picture: picture),
     "shared": (one("util/effectpassthrough"), lambda picture: picture)}
 
+BUFFER = [{"name": "handed on", "format": "rgba8888"}]
+FROM_BUFFER = {"bind": [{"name": "handed on", "index": 0}]}
+
 FILES = {
     **{f"effects/{name}.json": {"passes": passes, "fbos": buffers} for name, ((passes, buffers), _) in EFFECTS.items()},
+    "effects/leaving.json": {"fbos": BUFFER, "passes": [{"material": "materials/inverted.json", "target": "handed on"},
+                                                        {"material": "materials/dark.json"}]},
+    "effects/taking.json": {"fbos": BUFFER, "passes": [{"material": "materials/same.json", **FROM_BUFFER}]},
+    **{f"effects/{name}{own}.json": {
+        "fbos": [{"name": "handed on", "format": "rgba8888", "scale": scale, "unique": bool(own)}],
+        "passes": [{"material": "materials/same.json", "target": "handed on"},
+                   {"material": "materials/same.json", **FROM_BUFFER}]}
+       for name, scale in (("coarse", 8), ("fine", 1)) for own in ("", "-own")},
     **{f"materials/{name}.json": {"passes": [{"shader": name, **PLAIN}]} for name in SHADERS},
     **{f"shaders/{name}.vert": VERTICES % (" * vec3(0.5, 0.5, 1.0)" if name == "small" else "") for name in SHADERS},
     **{f"shaders/{name}.frag": PIXELS % text for name, text in SHADERS.items()},
     "materials/card.png": png([[CARDS[y * 4 // SIDE][x * 4 // SIDE] for x in range(SIDE)] for y in range(SIDE)]),
     "materials/card.json": {"passes": [{"shader": "genericimage2", "textures": ["card"], **PLAIN, "blending": "translucent"}]},
-    "models/card.json": {"material": "materials/card.json", "width": SIDE, "height": SIDE}}
+    "models/card.json": {"material": "materials/card.json", "width": SIDE, "height": SIDE},
+    "materials/dots.png": png(CARDS),
+    "materials/dots.json": {"passes": [{"shader": "genericimage2", "textures": ["dots"], **PLAIN}]},
+    "models/dots.json": {"material": "materials/dots.json", "width": 4, "height": 4}}
 
 
 def stack(chance, shrinks=1):
-    """Up to six effects, of which some are hidden. A picture shrinks once: else a colour has no pixel without a neighbour."""
+    """Up to six effects, of which some are hidden. Pictures that shrink twice leave no pixel without a neighbour."""
     names = chance.choices(list(EFFECTS), k=chance.randint(1, 6))
     for at in [at for at, name in enumerate(names) if name.startswith("small")][shrinks:]: names[at] = "turned"
     return [(name, chance.random() < 0.85) for name in names]
@@ -142,7 +156,31 @@ def seen(picture, x, y):
     return tuple(round(255 * (wall + min(opacity, 1) * (part - wall))) for part, wall in zip(colour, WALL))
 
 
+def behind(own):
+    """A composition on its background that lets its children pass, twice: with a coarse buffer and with a fine one."""
+    return Scene([{"image": "models/card.json", "origin": (SIDE / 2, SIDE / 2, 0)},
+                  *({"image": "models/util/composelayer.json", "size": (SIDE, SIDE), "origin": (left + SIDE / 2, SIDE / 2, 0),
+                     "config": {"passthrough": True}, "effects": [{"file": f"effects/{name}{own}.json"}]}
+                    for left, name in ((SIDE, "coarse"), (0, "fine")))], files=FILES, canvas=(2 * SIDE, SIDE))
+
+
+def dots(x, **how): return {"image": "models/dots.json", "origin": (x, 32, 0), "scale": (16, 16, 1), **how}
+def shown(colour): return tuple(round(255 * part) for part in colour)
+
+
 table = Table("effects")
+table.row("an effect takes what the one before it has left in a buffer", Scene(
+    [{"image": "models/card.json", "origin": (32, 32, 0), "effects": [{"file": f"effects/{name}.json"} for name in
+                                                                     ("leaving", "taking")]}], files=FILES, canvas=(SIDE, SIDE)),
+    size=(SIDE, SIDE), pixels={(8, 8): shown(inverse(*CARDS[0][0], 1)[:3]), (24, 8): shown(inverse(*CARDS[0][1], 1)[:3])})
+table.row("buffers of two scales keep apart where children pass", behind(""), like=behind("-own"), size=(2 * SIDE, SIDE),
+          telling=True)
+table.row("one layer shows hard pixels, another the same picture smoothly", Scene(
+    [dots(32, nointerpolation=True), dots(96), dots(160, nointerpolation=True, effects=[{"file": "effects/dark.json"}])],
+    files=FILES, canvas=(192, SIDE)), size=(192, SIDE), telling=True,
+    pixels={(15, 8): shown(CARDS[0][0]), (16, 8): shown(CARDS[0][1]),
+            (80, 8): shown((a + b) / 2 for a, b in zip(CARDS[0][0], CARDS[0][1])),
+            (143, 8): shown(part / 2 for part in CARDS[0][0]), (144, 8): shown(part / 2 for part in CARDS[0][1])}, by=10)
 for seed in range(150):
     chance, objects, more, pixels = random.Random(seed), [], {}, {}
     for number in range(4):
@@ -152,7 +190,8 @@ for seed in range(150):
         more.update(files)
         pixels.update({(left + x, top + y): seen(picture, (x + 0.5) / SIDE, (y + 0.5) / SIDE)
                        for x in range(3, SIDE, 8) for y in range(3, SIDE, 8)})
-    table.row(f"stacks {seed}", Scene(objects, general={"clearcolor": WALL}, files={**FILES, **more}, canvas=(2 * SIDE, 2 * SIDE)),
+    general = {"clearcolor": WALL, "transparentsorting": seed % 3 == 0}
+    table.row(f"stacks {seed}", Scene(objects, general, files={**FILES, **more}, canvas=(2 * SIDE, 2 * SIDE)),
               size=(2 * SIDE, 2 * SIDE), pixels=pixels, by=5, telling=seed < 4)
 
 table.play()
