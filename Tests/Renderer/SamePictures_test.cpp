@@ -183,6 +183,8 @@ TEST_F(SamePictures, OfRandomWallpapersWhileEveryShortcutIsTaken) {
     std::printf("%s: %ju, without shortcuts %ju\n", name.c_str(), std::uintmax_t{count}, std::uintmax_t{without[name]});
     if (name == "blits" || name == "draws" || name == "textures") {
       EXPECT_LT(count, without[name]) << name;
+    } else if (name == "settlings") {  // rare: most buffers begin with nothing, and need no picture back
+      EXPECT_EQ(without[name], 0u);
     } else {
       EXPECT_GT(count, 0u) << name;
       EXPECT_EQ(without[name], 0u) << name;
@@ -232,7 +234,7 @@ TEST_F(SamePictures, AfterTheGpuRefusedAnyEncoder) {
     const SteppedShow show = showOf(wallpaper, seed);
     const Events events = scriptOf(wallpaper, seed);
     Film film = play(show, kAll, events);
-    for (const char* kind : {"feedback swaps", "pooled trades", "copy trades", "settlings"})
+    for (const char* kind : {"feedback swaps", "pooled trades", "copy trades"})
       trading[kind] += film.counts[kind] != 0;
 
     SteppedPlayer player(show);
