@@ -4,6 +4,7 @@
 #include <SDL_vulkan.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 #include "Ending.h"
@@ -118,12 +119,17 @@ bool Window::play(const std::string& source, const Options& options, std::string
     return reinterpret_cast<std::uint64_t>(surface);
   };
   const auto device = gpu::systemDevice(makeSurface);
-  const auto screen = device ? gpu::makeWindowScreen(display, device, makeSurface) : nullptr;
+  Size size = DrawableSize(window_);
+  // SDL tells of no new scale: whoever paints has to look.
+  const auto sizeNow = [this] {
+    const Size now = DrawableSize(window_);
+    return std::array{now.width, now.height};
+  };
+  const auto screen = device ? gpu::makeWindowScreen(display, device, makeSurface, sizeNow) : nullptr;
   if (!screen) {
     error = "the graphics driver cannot draw into a window";
     return false;
   }
-  Size size = DrawableSize(window_);
   const auto layer = gpu::makeLayer(screen, size.width, size.height, 1);
   Ending ending(0, [] {
     SDL_Event quit{SDL_QUIT};

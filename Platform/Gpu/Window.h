@@ -14,6 +14,7 @@
 namespace gpu {
 
 using MakeSurface = std::function<uint64_t(void* instance)>;
+using WindowSize = std::function<std::array<uint32_t, 2>()>;
 
 // The first card that can draw into this window. While another one is open, it stays that. Each surface that it makes
 // is gone before the next one is made.
@@ -21,6 +22,10 @@ Ref<Device> systemDevice(const MakeSurface&);
 
 // One layer per window; its device must be this one. The window has to outlive the screen. None when the device cannot
 // draw into that window.
-Ref<Screen> makeWindowScreen(const DisplayInfo&, const Ref<Device>&, const MakeSurface&);
+//
+// On Wayland a window is as large as what is painted into it, and some desktops end a program whose sizes don't go with
+// the window's scale. So `size` tells how many pixels it has now, on a thread of the screen; without it they are those
+// of each picture.
+Ref<Screen> makeWindowScreen(const DisplayInfo&, const Ref<Device>&, const MakeSurface&, WindowSize size = {});
 
 }  // namespace gpu

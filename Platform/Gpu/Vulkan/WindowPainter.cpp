@@ -46,11 +46,12 @@ VkCompositeAlphaFlagBitsKHR opacity(const VkSurfaceCapabilitiesKHR& can) {
   return VkCompositeAlphaFlagBitsKHR(all & (~all + 1));  // the first of them
 }
 
-// Some windows have a size of their own, others take that of the pictures that they are given.
-VkExtent2D sizeOf(const VkSurfaceCapabilitiesKHR& can, const TextureDesc& picture) {
+// Some windows have a size of their own, others take that of what is painted into them.
+VkExtent2D sizeOf(const VkSurfaceCapabilitiesKHR& can, std::array<uint32_t, 2> painted) {
   if (can.currentExtent.width != UINT32_MAX) return can.currentExtent;
-  return {std::clamp(picture.width, can.minImageExtent.width, can.maxImageExtent.width),
-          std::clamp(picture.height, can.minImageExtent.height, can.maxImageExtent.height)};
+  const auto [width, height] = painted;
+  return {std::clamp(width, can.minImageExtent.width, can.maxImageExtent.width),
+          std::clamp(height, can.minImageExtent.height, can.maxImageExtent.height)};
 }
 
 VkOffset3D corner(uint32_t width, uint32_t height) { return {int32_t(width), int32_t(height), 1}; }
@@ -98,12 +99,13 @@ void resample(VkCommandBuffer commands, const VulkanTexture& texture, VkImage im
 
 }  // namespace
 
-Ref<Screen> makeWindowScreen(const DisplayInfo& info, const Ref<Device>& device, const MakeSurface& makeSurface) {
+Ref<Screen> makeWindowScreen(const DisplayInfo& info, const Ref<Device>& device, const MakeSurface& makeSurface,
+                             WindowSize size) {
   const auto vulkan = std::static_pointer_cast<VulkanDevice>(device);
   if (!vulkan || !vulkan->driver.windows) return nullptr;
   const auto surface = reinterpret_cast<VkSurfaceKHR>(makeSurface(vulkan->driver.instance));
   if (!surface) return nullptr;
-  auto painter = std::make_unique<WindowPainter>(vulkan, surface);
+  auto painter = std::make_unique<WindowPainter>(vulkan, surface, std::move(size));
   return painter->ready() ? DisplayScreen::make(info, std::move(painter)) : nullptr;
 }
 
@@ -128,10 +130,13 @@ void WindowPainter::paint(const Ref<Texture>& picture) {
   // A window that changed its size since the last picture may show that only when it is painted.
   for (int attempt = 0; attempt < 2; ++attempt) {
     uint32_t image;
-    if (!prepareImages(texture.desc())) return;
+    const auto size = sizeNow(texture.desc());
+    if (!prepareImages(texture.desc(), size)) return;
     if (!acquire(image)) continue;
     outdated_ = !copy(texture, images_[image]);  // then its images stay taken
     if (outdated_) return;
+    outdated_ = sizeNow(texture.desc()) != size;
+    if (outdated_) continue;
     const VkPresentInfoKHR info{.sType = VK_STRUCTURE_TYPE_PRESENT_INFO_KHR,
                                 .swapchainCount = 1,
                                 .pSwapchains = &swapchain_,
@@ -143,10 +148,10 @@ void WindowPainter::paint(const Ref<Texture>& picture) {
 }
 
 // Not every driver tells when the window has another size than its images, so this asks.
-bool WindowPainter::prepareImages(const TextureDesc& picture) {
+bool WindowPainter::prepareImages(const TextureDesc& picture, std::array<uint32_t, 2> painted) {
   VkSurfaceCapabilitiesKHR can;
   if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(device_->driver.physical, surface_, &can) != VK_SUCCESS) return false;
-  const VkExtent2D size = sizeOf(can, picture);
+  const VkExtent2D size = sizeOf(can, painted);
   const bool encoding = encodes(picture.format);
   if (swapchain_ && !outdated_ && encoding_ == encoding && size_.width == size.width && size_.height == size.height)
     return true;

@@ -7,20 +7,25 @@ namespace gpu {
 
 class WindowPainter final : public Painter {
  public:
-  WindowPainter(Ref<VulkanDevice> device, VkSurfaceKHR surface) : device_(std::move(device)), surface_(surface) {}
+  WindowPainter(Ref<VulkanDevice> device, VkSurfaceKHR surface, WindowSize size)
+      : device_(std::move(device)), surface_(surface), windowSize_(std::move(size)) {}
   ~WindowPainter() override;
   bool ready();  // whether the device can draw into this window at all
 
   void paint(const Ref<Texture>&) override;
 
  private:
-  bool prepareImages(const TextureDesc& picture);  // false while the window cannot show any
+  std::array<uint32_t, 2> sizeNow(const TextureDesc& picture) const {
+    return windowSize_ ? windowSize_() : std::array{picture.width, picture.height};
+  }
+  bool prepareImages(const TextureDesc& picture, std::array<uint32_t, 2> painted);  // false while the window shows none
   bool rebuild(const VkSurfaceCapabilitiesKHR&);
   bool acquire(uint32_t& image);
   bool copy(VulkanTexture&, VkImage);
 
   const Ref<VulkanDevice> device_;
   const VkSurfaceKHR surface_;
+  const WindowSize windowSize_;
   VkFence acquired_{};
   VkSwapchainKHR swapchain_{};
   bool outdated_ = false;  // the driver asks for new images
