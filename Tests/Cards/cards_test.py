@@ -18,8 +18,9 @@ folder = home.name
 
 # The same driver twice makes two cards.
 driver = glob.glob("/usr/lib/*/libvulkan_lvp.so")[0]
-shutil.copy(driver, f"{folder}/second.so")
-for name, library in ("first", driver), ("second", f"{folder}/second.so"):
+os.mkdir(f"{folder}/second")
+shutil.copy(driver, f"{folder}/second")
+for name, library in ("first", driver), ("second", f"{folder}/second/libvulkan_lvp.so"):
     write(f"{folder}/{name}.json", {"file_format_version": "1.0.0", "ICD": {"library_path": library, "api_version": "1.3.0"}})
 write(f"{folder}/layers/card.json", {"file_format_version": "1.2.0", "layer": {
     "name": "VK_LAYER_CARD", "type": "GLOBAL", "library_path": layer, "api_version": "1.3.0",
