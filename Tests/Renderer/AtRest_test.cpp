@@ -171,6 +171,24 @@ TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
   }
 }
 
+TEST(AtRest, WhatMovesWhereNobodySeesItIsNotDrawn) {
+  WallpaperFolder wallpaper(48, 32);
+  wallpaper.addPicture("util/white", 16, 16);
+  Json& layer = wallpaper.addPicture("util/white", 16, 16);
+  layer["effects"] = {{{"file", wallpaper.effectOf("wave")}}};
+  layer["origin"] = keyframes({60, 16, 0}, {40, 16, 0}, 12, 14);
+  SteppedPlayer player({wallpaper.project(), 48, 32});
+  player.frame();
+  for (int frame = 1; frame < 10; ++frame) {
+    player.frame();
+    EXPECT_FALSE(player.presented()) << frame;
+    EXPECT_EQ(player.renderer().LastFrameWork().draws, 0u);
+  }
+  EXPECT_EQ(player.renderer().ShaderUpdateDemandReasons(), 0u);
+  for (int frame = 10; frame < 20; ++frame) player.frame();
+  EXPECT_TRUE(player.presented()) << "it came into the picture";
+}
+
 // Their last passes run together at the end, so each layer needs its last picture until then.
 TEST(SharedTargets, LayersWithEffectsTakeTurnsInOneTextureForTheStepsBetween) {
   WallpaperFolder wallpaper(16, 16);

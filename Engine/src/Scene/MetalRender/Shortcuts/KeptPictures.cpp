@@ -51,7 +51,7 @@ void KeptPictures::compile(const Scene& scene, const render::CopyAliases& aliase
   cache_.Compile(describe(aliases, list), list.output);
   followOrder();
   staticSamples_.assign(graph_.passes.size(), {});
-  staticSkips_.resize(graph_.passes.size());
+  staticSkips_.assign(graph_.passes.size(), render::StaticSubgraphCache::kRuns);
   if (keeps_) pin(list);
 }
 
@@ -129,7 +129,8 @@ void KeptPictures::takeSamples(std::span<const PassOutcome> outcomes) {
   // counts as another one.
   constexpr std::uint32_t kMovesOn = 4;
   const render::StaticPassSample before = std::exchange(moverSample_, samples_.frameSample(mover_, outcomes[mover_]));
-  movedFrames_ = moverSample_ != before ? movedFrames_ + 1 : 0;
+  const auto seen = [&](std::size_t pass) { return staticSkips_[pass] != render::StaticSubgraphCache::kUnseen; };
+  movedFrames_ = moverSample_ != before && seen(mover_) ? movedFrames_ + 1 : 0;
   const bool moves = movedFrames_ >= kMovesOn;
   bool moverFound = movedFrames_ != 0;
   std::uint64_t sceneDepth = 0;
@@ -145,7 +146,7 @@ void KeptPictures::takeSamples(std::span<const PassOutcome> outcomes) {
     render::StaticPassSample sample = own;
     if (ShapesSceneDepth(pass)) sceneDepth = render::StaticHashMix(sceneDepth, own.hash);
     if (pass.readsVolumetricsDepth) sample.hash = render::StaticHashMix(own.hash, sceneDepth);
-    if (!moverFound && sample != staticSamples_[i]) {
+    if (!moverFound && sample != staticSamples_[i] && seen(i)) {
       moverFound = true;
       mover_ = i;
       moverSample_ = own;
