@@ -1,11 +1,13 @@
 // A wallpaper in which nothing changes, as its host sees it: frames, counters and posters.
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <thread>
 #include <utility>
 
 #include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Scene/RenderGraph/DemandReasons.h"
 #include "Scene/Scene.h"
 #include "Tests/Renderer/PlainPlayer.h"
 #include "Tests/Renderer/SteppedPlayer.h"
@@ -171,22 +173,73 @@ TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
   }
 }
 
-TEST(AtRest, WhatMovesWhereNobodySeesItIsNotDrawn) {
+// Each of these may move something, and moves nothing that is seen after the first frames.
+TEST(AtRest, WhatMightMoveIsNotDrawnBeforeItDoes) {
+  const Json idle{{"value", true}, {"script", "export function update(value) { return value; }"}};
+  const Json briefly{{"value", true}, {"script", "let frame = 0; export function update() { return ++frame < 5; }"}};
+  const std::pair<const char*, std::function<void(WallpaperFolder&)>> cases[] = {
+      {"bloom", [](WallpaperFolder& wallpaper) { wallpaper.scene["general"]["bloom"] = true; }},
+      {"a blend mode", [](WallpaperFolder& wallpaper) { wallpaper.scene["objects"][0]["colorBlendMode"] = 9; }},
+      {"a card that shows what lies behind it",
+       [](WallpaperFolder& wallpaper) {
+         Json& card = wallpaper.addLayer("models/util/composelayer.json");
+         card["size"] = "16 16";
+         card["effects"] = {{{"file", wallpaper.effectOf("blur")}}};
+       }},
+      {"parallax",
+       [](WallpaperFolder& wallpaper) {
+         wallpaper.scene["general"].update({{"cameraparallax", true}, {"cameraparallaxamount", 0.5}});
+         wallpaper.scene["objects"][0]["parallaxDepth"] = "1 1";
+       }},
+      {"a text",
+       [](WallpaperFolder& wallpaper) {
+         const Json same{{"value", "1"}, {"script", "export function update() { return '2'; }"}};
+         wallpaper.scene["objects"].push_back({{"id", 2}, {"text", same}, {"pointsize", 4}, {"origin", "24 16 0"}});
+       }},
+      {"a time that nobody reads",
+       [](WallpaperFolder& wallpaper) {
+         std::ofstream(wallpaper.path() + "/shaders/tint.frag") << R"(uniform sampler2D g_Texture0; // {"hidden":true}
+           uniform float g_Time;
+           varying vec2 v_TexCoord;
+           void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); })";
+         wallpaper.scene["objects"][0]["effects"] = {{{"file", wallpaper.effectOf("tint")}}};
+       }},
+      {"a hidden shimmer",
+       [&](WallpaperFolder& wallpaper) {
+         Json& layer = wallpaper.addPicture("util/white", 16, 16);
+         layer["effects"] = {{{"file", wallpaper.effectOf("wave")}}};
+         layer["visible"] = briefly;
+       }},
+      {"a shimmer beside the picture", [](WallpaperFolder& wallpaper) {
+         Json& layer = wallpaper.addPicture("util/white", 16, 16);
+         layer["effects"] = {{{"file", wallpaper.effectOf("wave")}}};
+         layer["origin"] = "60 16 0";
+       }}};
+  for (const auto& [name, add] : cases) {
+    WallpaperFolder wallpaper(48, 32);
+    wallpaper.addPicture("util/white", 16, 16)["visible"] = idle;
+    add(wallpaper);
+    SteppedPlayer player({wallpaper.project(), 48, 32});
+    for (int frame = 0; frame < 10; ++frame) player.frame();
+    for (int frame = 0; frame < 5; ++frame) {
+      player.frame();
+      EXPECT_FALSE(player.presented()) << name;
+      EXPECT_EQ(player.renderer().LastFrameWork().renderPasses, 0u) << name;
+    }
+    EXPECT_EQ(zadaradud::SceneDemandReasonsFromShaderInputs(player.renderer().ShaderUpdateDemandReasons()), 0u) << name;
+  }
+}
+
+TEST(AtRest, WhatComesIntoThePictureIsDrawnAgain) {
   WallpaperFolder wallpaper(48, 32);
-  wallpaper.addPicture("util/white", 16, 16);
   Json& layer = wallpaper.addPicture("util/white", 16, 16);
   layer["effects"] = {{{"file", wallpaper.effectOf("wave")}}};
   layer["origin"] = keyframes({60, 16, 0}, {40, 16, 0}, 12, 14);
   SteppedPlayer player({wallpaper.project(), 48, 32});
-  player.frame();
-  for (int frame = 1; frame < 10; ++frame) {
-    player.frame();
-    EXPECT_FALSE(player.presented()) << frame;
-    EXPECT_EQ(player.renderer().LastFrameWork().draws, 0u);
-  }
-  EXPECT_EQ(player.renderer().ShaderUpdateDemandReasons(), 0u);
+  for (int frame = 0; frame < 10; ++frame) player.frame();
+  EXPECT_FALSE(player.presented());
   for (int frame = 10; frame < 20; ++frame) player.frame();
-  EXPECT_TRUE(player.presented()) << "it came into the picture";
+  EXPECT_TRUE(player.presented());
 }
 
 // Their last passes run together at the end, so each layer needs its last picture until then.

@@ -135,7 +135,7 @@ void rollOne(Dice& dice, Choices& choices) {
       choices.settings = {{"paint", numbers({dice.share(), dice.share(), dice.share()})},
                           {"shown", dice.chance(60)},
                           {"moves", dice.chance(50)},
-                          {"words", std::string(std::size_t(dice.pick(1, 4)), char('a' + dice.pick(0, 25)))},
+                          {"words", std::to_string(dice.pick(10, 99))},  // digits are equally wide
                           {"strength", dice.share()}};
   }
 }
