@@ -1,7 +1,9 @@
 // Whatever happened to a wallpaper, and however it rested meanwhile, it ends in the picture of a fresh start.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cstdlib>
+#include <fstream>
 #include <random>
 
 #include "Tests/Renderer/PlainPlayer.h"
@@ -45,7 +47,7 @@ class ChangingWallpaper : public WallpaperFolder {
   Json bound(const char* setting) { return {{"value", properties[setting]["value"]}, {"user", setting}}; }
 
   void addRandomLayer() {
-    Json& layer = addRandomKind(dice_.pick(1, 8));
+    Json& layer = addRandomKind(dice_.pick(1, 9));
     layer["origin"] = numbers({double(dice_.pick(20, 76)), double(dice_.pick(16, 48)), 0});
     if (dice_.chance(30)) layer["alpha"] = bound("strength");
     if (dice_.chance(30)) layer["color"] = bound("paint");
@@ -84,7 +86,18 @@ class ChangingWallpaper : public WallpaperFolder {
       return shimmer;
     }
     if (kind == 5) return addPicture("$mediaThumbnail", side, side);  // of the song that another program plays
-    return addPicture(kind == 6 ? "util/white" : borrow("afterglow/materials/lamp.png"), side, side);
+    if (kind == 6) {
+      std::ofstream(path() + "/snow.json") << R"({"material": "flake.json", "maxcount": 50,
+        "renderer": [{"name": "sprite"}], "operator": [{"name": "movement"}],
+        "emitter": [{"name": "boxrandom", "rate": 20, "distancemax": "40 20 0"}],
+        "initializer": [{"name": "sizerandom", "min": 10, "max": 10}, {"name": "lifetimerandom", "min": 1, "max": 1}]})";
+      std::ofstream(path() + "/flake.json") << R"({"passes": [{"shader": "genericparticle", "blending": "translucent",
+        "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled", "textures": ["util/white"]}]})";
+      Json& layers = scene["objects"];
+      layers.push_back({{"id", layers.size() + 1}, {"particle", "snow.json"}, {"visible", bound("moves")}});
+      return layers.back();
+    }
+    return addPicture(kind == 7 ? "util/white" : borrow("afterglow/materials/lamp.png"), side, side);
   }
 
   Dice& dice_;
@@ -98,11 +111,13 @@ struct Choices {
   double factor = 1, panX = 0.5, panY = 0.5, scale = 1, pointerX = 0.5, pointerY = 0.5;
   bool flip = false;
   int cover = 0;
+  float brightness = 45, hue = 45;  // 50 would need no pass, and another value then loads the wallpaper anew
+  std::size_t wallpaper = 0;
   Json settings;
 };
 
 void rollOne(Dice& dice, Choices& choices) {
-  switch (dice.pick(1, 12)) {
+  switch (dice.pick(1, 15)) {
     case 1:
       choices.width = dice.pick(60, 120);
       choices.height = dice.pick(40, 80);
@@ -131,6 +146,13 @@ void rollOne(Dice& dice, Choices& choices) {
     case 9:
       choices.cover = dice.pick(1, 255);
       break;
+    case 10:
+      choices.brightness = float(dice.pick(20, 49));
+      choices.hue = float(dice.pick(20, 49));
+      break;
+    case 11:
+      choices.wallpaper = 1 - choices.wallpaper;
+      break;
     default:
       choices.settings = {{"paint", numbers({dice.share(), dice.share(), dice.share()})},
                           {"shown", dice.chance(60)},
@@ -140,8 +162,32 @@ void rollOne(Dice& dice, Choices& choices) {
   }
 }
 
-void apply(const PlainPlayer& player, const Choices& before, const Choices& now) {
+void setColours(tev_scene_zadaradud* scene, const Choices& choices) {
+  const tev_user_options options{.color_enabled = true,
+                                 .brightness = choices.brightness,
+                                 .contrast = 50,
+                                 .saturation = 50,
+                                 .hue_shift = choices.hue,
+                                 .flip_horizontal = choices.flip,
+                                 .mouse_parallax = true,
+                                 .playback_rate = 100};
+  tev_scene_zadaradud_set_user_options(scene, &options);
+}
+
+void prepare(const PlainPlayer& player) {
+  tev_scene_zadaradud_set_property_bool(player.scene, tev_property_media_integration_enabled(), true);
+  setColours(player.scene, {});
+}
+
+using Wallpapers = std::array<std::string, 2>;  // their projects
+
+void apply(const PlainPlayer& player, const Wallpapers& wallpapers, const Choices& before, const Choices& now) {
   tev_scene_zadaradud* const scene = player.scene;
+  const bool another = now.wallpaper != before.wallpaper;
+  if (another)
+    tev_scene_zadaradud_apply_config(scene, wallpapers[now.wallpaper].c_str(), ZORVANE_ROOT "/Assets", "", 60, false,
+                                     true, false, 1, nullptr);
+  if (now.brightness != before.brightness || now.hue != before.hue) setColours(scene, now);
   if (now.width != before.width || now.height != before.height)
     player.resize(std::uint32_t(now.width), std::uint32_t(now.height));
   if (now.scaling != before.scaling)
@@ -159,7 +205,7 @@ void apply(const PlainPlayer& player, const Choices& before, const Choices& now)
     const std::uint8_t pixel[] = {grey, 90, 200, 255};
     tev_scene_zadaradud_apply_system_media_artwork(scene, 1, 1, pixel, sizeof pixel);
   }
-  if (now.settings != before.settings)
+  if (another || now.settings != before.settings)
     tev_scene_zadaradud_set_property_string(scene, tev_property_project_property_preview_json(),
                                             now.settings.dump().c_str());
 }
@@ -175,27 +221,29 @@ void letPass(const PlainPlayer& player, std::uint64_t frames) {
 // ZORVANE_SERIES=N plays that many, and --gtest_random_seed=N others.
 TEST(FreshStart, HasThePictureInWhichARandomSeriesOfChangesEnds) {
   const char* const wish = std::getenv("ZORVANE_SERIES");
-  const unsigned count = wish ? unsigned(std::atoi(wish)) : 12, first = 1 + 1000 * unsigned(GTEST_FLAG_GET(random_seed));
+  const unsigned count = wish ? unsigned(std::atoi(wish)) : 12, start = 1 + 1000 * unsigned(GTEST_FLAG_GET(random_seed));
   tev_renderer_counters_set_enabled(true);
-  for (unsigned seed = first; seed < first + count; ++seed) {
+  for (unsigned seed = start; seed < start + count; ++seed) {
     Dice dice(seed);
-    const ChangingWallpaper wallpaper(dice);
-    const PlainShow show{.project = wallpaper.project(), .width = kWidth, .height = kHeight, .rests = true};
+    const ChangingWallpaper first(dice), second(dice);
+    const Wallpapers wallpapers{first.project(), second.project()};
+    PlainShow show{.project = wallpapers[0], .width = kWidth, .height = kHeight, .rests = true};
     const PlainPlayer player(show);
     Choices choices;
-    tev_scene_zadaradud_set_property_bool(player.scene, tev_property_media_integration_enabled(), true);
+    prepare(player);
     for (int changes = dice.pick(3, 10); changes >= 0; --changes) {
       const Choices before = choices;
       rollOne(dice, choices);
       if (changes == 0) choices.settings["moves"] = false;
-      apply(player, before, choices);
+      apply(player, wallpapers, before, choices);
       const int wait = dice.pick(0, 3);
       if (wait > 1) letPass(player, wait == 2 ? 1 : 8);
     }
 
+    show.project = wallpapers[choices.wallpaper];
     const PlainPlayer fresh(show);
-    tev_scene_zadaradud_set_property_bool(fresh.scene, tev_property_media_integration_enabled(), true);
-    apply(fresh, {}, choices);
+    prepare(fresh);
+    apply(fresh, wallpapers, {.wallpaper = choices.wallpaper}, choices);
     const bool same = eventually([&] { return player.shown().rgba == fresh.shown().rgba; });
     EXPECT_TRUE(same) << "seed " << seed << ": " << keep("series", player.shown(), fresh.shown());
   }
