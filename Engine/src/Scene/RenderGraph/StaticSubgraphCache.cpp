@@ -28,7 +28,7 @@ void StaticSubgraphCache::Compile(std::span<const StaticPassDesc> passes, std::s
       pictures_.emplace_back();
     }
     pass.target = static_cast<std::int64_t>(known->second);
-    pictures_[known->second].drawsWhole |= desc.drawsWhole;
+    pictures_[known->second].allNeeded |= desc.allNeeded;
   }
   for (std::size_t i = 0; i < passes.size(); ++i) {
     passes_[i].firstRead = reads_.size();
@@ -75,7 +75,7 @@ void StaticSubgraphCache::findWhatOutlivesFrames() {
     const void* layer = nullptr;
   };
   std::vector<Beginning> beginnings(targets_.size());
-  for (Picture& picture : pictures_) picture.outlivesFrame = picture.drawsWhole;
+  for (Picture& picture : pictures_) picture.outlivesFrame = picture.allNeeded;
   if (shown_ != kNoTarget) pictures_[shown_].outlivesFrame = true;
   for (const std::size_t i : order_) {
     const Pass& pass = passes_[i];
@@ -157,7 +157,7 @@ void StaticSubgraphCache::follow(std::size_t index, const StaticPassSample& samp
 StaticSubgraphCache::Skip StaticSubgraphCache::judge(const Pass& pass, const StaticPassSample& sample, bool changed) {
   if (pass.target == kNoTarget || sample.effect == PassEffect::None) return kRuns;
   Picture& target = pictures_[pass.target];
-  const bool replaces = sample.effect == PassEffect::Replaces && !target.drawsWhole;
+  const bool replaces = sample.effect == PassEffect::Replaces && !target.allNeeded;
   const bool seen = target.seen, wanted = target.wanted;
   if (seen) {
     if (replaces) target.seen = false;

@@ -17,7 +17,7 @@ struct StaticPassDesc {
   bool begins = false;
   const void* layer = nullptr;
   // More than the colours of the target counts, such as depth: all that is drawn there is needed.
-  bool drawsWhole = false;
+  bool allNeeded = false;
 };
 
 enum class PassEffect : std::uint8_t {
@@ -90,7 +90,7 @@ class StaticSubgraphCache {
     std::uint64_t now = 0, before = 0;  // at this point of the frame, and at its start
     std::uint64_t held = 0;             // what a pinned texture really holds; 0 when that is not known
     bool outlivesFrame = false;         // somebody may look at it before it is drawn anew
-    bool drawsWhole = false;
+    bool allNeeded = false;
     // Of one frame, from its start on ...
     bool drawn = false, read = false, readHalfway = false;
     // ... and from its end back.

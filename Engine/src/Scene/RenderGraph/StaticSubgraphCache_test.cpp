@@ -159,7 +159,7 @@ class Simulation {
                           .flags = step.changing ? 1u : 0u,
                           .begins = step.effect != PassEffect::DrawsOver,
                           .layer = step.effect == PassEffect::Begins ? &hidden_[step.layer] : nullptr,
-                          .drawsWhole = reorders_};
+                          .allNeeded = reorders_};
       for (const std::string& name : step.pass.reads) desc.reads.emplace_back(ResolveCopyAliasKey(aliases_, name));
       descs.push_back(elision_[i] == CopyPlan::Keep ? desc : StaticPassDesc{});
     }

@@ -69,7 +69,7 @@ std::vector<render::StaticPassDesc> KeptPictures::describe(const render::CopyAli
     };
     desc.target = pass.target;
     // Layers that change places may look at any picture first.
-    desc.drawsWhole = !switches_.hiddenLayerWork || graph_.layersMove || !IsScratch(list, pass);
+    desc.allNeeded = !switches_.hiddenLayerWork || graph_.layersMove || !IsScratch(list, pass);
     desc.begins = pass.enabled && !GoesOnWithOldPicture(pass);
     if (!PassClears(graph_, i)) desc.layer = pass.layerNode;
     read(pass.source);
