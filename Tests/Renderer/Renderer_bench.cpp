@@ -141,6 +141,7 @@ SIDE_BY_SIDE("clip-window") {
 SIDE_BY_SIDE("blend-layers") {
   Large wallpaper;
   addBlendedLayers(wallpaper);
+  wallpaper.addSmallMovingLayer();  // or nothing would be drawn
   side_by_side::compare([&] { return processorSecondsPerFrame(wallpaper, {}, 10); },
                         [&] { return processorSecondsPerFrame(wallpaper, {.feedbackCopies = true}, 10); }, 3);
 }
