@@ -29,6 +29,14 @@ bool IsPuppet(const ScenePassDescription& pass) {
   return std::ranges::find(defines, "SKINNING") != defines.end();
 }
 
+// The card goes by the side that is made smallest, and would blur the other.
+bool IsSqueezed(const SceneNode& layer) {
+  const Matrix4d world = layer.WorldTrans();
+  const auto length = [&](int column) { return std::hypot(world(0, column), world(1, column), world(2, column)); };
+  constexpr double kHardly = 1.5;
+  return length(0) > kHardly * length(1) || length(1) > kHardly * length(0);
+}
+
 bool IsPictureOf(const SceneImageEffectLayer& chain, std::string_view target) {
   return target == chain.FirstTarget() || target == chain.SecondTarget();
 }
@@ -62,7 +70,8 @@ std::uint32_t LevelsFor(double texelsPerPixel, const SceneRenderTarget& target) 
 
 bool ShowsTexture(const Scene& scene, const ScenePassDescription& pass, std::size_t slot) {
   if (pass.kind != MetalPassKind::Draw || slot >= pass.textures.size()) return false;
-  if (pass.node == pass.layerNode) return slot == 0 && pass.name.starts_with("genericimage") && !IsPuppet(pass);
+  if (pass.node == pass.layerNode)
+    return slot == 0 && pass.name.starts_with("genericimage") && !IsPuppet(pass) && !IsSqueezed(*pass.node);
   const SceneImageEffectLayer* const chain = EndedChain(scene, pass.node, pass.layerNode);
   return chain && IsPictureOf(*chain, pass.textures[slot]);
 }
