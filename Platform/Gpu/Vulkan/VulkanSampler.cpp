@@ -19,8 +19,9 @@ Ref<VulkanSampler> VulkanSampler::make(VulkanDevice& device, const SamplerDesc& 
       .addressModeU = toVulkan(desc.s),
       .addressModeV = toVulkan(desc.t),
       .addressModeW = toVulkan(desc.r),
-      // Rounding to a level would blur what is hardly made smaller: this reads each down to half its size.
-      .mipLodBias = desc.mipmapped && desc.minLinear && !desc.mipLinear ? -0.5f : 0.0f,
+      // Rounding to a level would blur what is hardly made smaller: this reads each down to half its size, and a little
+      // further, so that exactly half is no matter of luck.
+      .mipLodBias = desc.mipmapped && desc.minLinear && !desc.mipLinear ? -0.6f : 0.0f,
       .anisotropyEnable = driver.anisotropy && anisotropy > 1,
       .maxAnisotropy = std::max(anisotropy, 1.0f),
       .compareEnable = desc.compareGreater,
