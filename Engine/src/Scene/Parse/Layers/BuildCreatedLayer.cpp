@@ -29,7 +29,7 @@ std::shared_ptr<SceneNode> BuildCreatedLayer(const LazyBuildSource& source, nloh
   const bool built = plan.kind == EntryKind::Text ? LoadTextEntry(ctx, 0, object, plan)
                                                   : LoadImageEntry(ctx, 0, object, plan, source.inputs->general);
   if (!built) {
-    ZLOG_ERROR("createLayer: '%s' could not be built", plan.name.c_str());
+    ZLOG_ERROR("createLayer: the %s layer could not be built", plan.kind == EntryKind::Text ? "text" : "image");
     return nullptr;
   }
   std::shared_ptr<SceneNode> node = ctx.layers.back().node;

@@ -33,10 +33,17 @@ JSValue RequestConfig(NativeCall& c) {
   return Nothing();
 }
 
+// The files that a description names turn up in the log as well. It has no texts with lines of their own.
+bool NamesArePrintable(std::string_view json) {
+  for (std::size_t at = json.find('\\'); at < json.size(); at = json.find('\\', at + 2))
+    if (at + 1 < json.size() && json[at + 1] != '"' && json[at + 1] != '\\') return false;
+  return IsPrintable(json);
+}
+
 JSValue CreateFromTemplate(NativeCall& c) {
   const std::string_view path = c.Text(0), creator = c.Text(1), workshopId = c.Text(2);
   const std::string_view description = c.Text(3, kLongestScriptText);
-  if (!IsPrintable(path) || !IsPrintable(workshopId)) return c.Answer("");
+  if (!IsPrintable(path) || !IsPrintable(workshopId) || !NamesArePrintable(description)) return c.Answer("");
   return MakeLayer(
       c, [&] { return c.scene.runtimeLayers->CreateLayerFromTemplate(path, creator, workshopId, description); });
 }
