@@ -2,6 +2,7 @@
 """pictures_test.py ZORVANE: what `zorvane snapshot` makes of texts, beside ImageMagick drawing each character where
 hb-shape and the font's own tables put it."""
 import functools
+import itertools
 import json
 import math
 import os
@@ -229,7 +230,9 @@ class Texts(unittest.TestCase):
         words = ["Morning", "Grüße", "Noël", "buổi", "утро", "κόσμε", "الخير", "می‌خواهم", "טוֹב", "क्षत्रि", "শুভ", "கொடு", "శుభో", "સુપ્ર",
                  "ਸ਼ੁਭ", "ಕ್ಷಮಿ", "ക്ഷമ", "ସୁପ୍ର", "ที่นี่", "ខ្មែរ", "မင်္ဂ", "ශ්‍රී", "አማርኛ", "か\u3099く", "世界", "한국", "Om कि", "1️⃣©️❤︎", "👨‍👩‍👧🇩🇪👍🏽", "e\u0301q\u0303"]
         # On black, black outlines and shadows show only where they cover letters.
-        styles = [{}, {"spacing": "12 0"}, {"outline": True, "outlinethickness": 4}, {"dropshadow": True, "dropshadowoffset": "-8 0"}]
+        styles = {"plain": {}, "spaced": {"spacing": "12 0"}, "cut": {"limitrows": True, "maxrows": 1, "limituseellipsis": True},
+                  "outlined": {"outline": True, "outlinethickness": 4}, "shadowed": {"dropshadow": True, "dropshadowoffset": "-8 0"},
+                  "half transparent": {"alpha": 0.5}}
         cell, small = (500, 150), (120, 30)
 
         def words_of(*pictures):
@@ -239,22 +242,23 @@ class Texts(unittest.TestCase):
             return [ink[at:at + small[0] * small[1]] for at in range(0, len(ink), small[0] * small[1])]
 
         self.snapshot((cell[0] * len(styles), cell[1] * len(words)),
-                      [(cell[0] * column + 30, cell[1] * row + 30, {"text": word, "pointsize": 18, "horizontalalign": "left", "verticalalign": "top", **style})
-                       for row, word in enumerate(words) for column, style in enumerate(styles)])
+                      [(cell[0] * column + 30, cell[1] * row + 30, {"text": word + "\nmore" * (name == "cut"), "pointsize": 18,
+                                                                       "horizontalalign": "left", "verticalalign": "top", **style})
+                       for row, word in enumerate(words) for column, (name, style) in enumerate(styles.items())])
         shown = words_of(self.folder / "shown.png", "-crop", "%dx%d" % cell, "+repage")
-        drawn = []
-        for number, word in enumerate(words):
-            for spacing in 0, 12:
-                drawn.append(self.folder / f"{number}-{spacing}.png")
+        drawn = {}
+        for word in words:
+            for style, text in ("plain", word), ("spaced", f"<span letter_spacing='{12 * 1024}'>{word}</span>"), ("cut", word + "…"):
+                drawn[word, style] = self.folder / f"{len(drawn)}.png"
                 output("pango-view", "-q", "--pixels", "--font=Liberation Sans 75", "--foreground=white", "--background=black", "--antialias=gray",
-                       "--hinting=none", "--markup", f"--text=<span letter_spacing='{spacing * 1024}'>{word}</span>", "--output", drawn[-1])
-        expected = words_of(*drawn)
-        for row, word in enumerate(words):
-            for column, style in enumerate(styles):
-                ours, theirs = shown[row * len(styles) + column], expected[row * 2 + ("spacing" in style)]
-                difference = sum(abs(a - b) for a, b in zip(ours, theirs)) / sum(map(max, ours, theirs))
-                with self.subTest(word=word, style=style):
-                    self.assertLess(difference, 0.3)
+                       "--hinting=none", "--markup", "--text=" + text, "--output", drawn[word, style])
+        expected = dict(zip(drawn, words_of(*drawn.values())))
+        for (word, style), ours in zip(itertools.product(words, styles), shown):
+            theirs = expected.get((word, style), expected[word, "plain"])
+            if style == "half transparent": theirs = [ink / 2 for ink in theirs]
+            difference = sum(abs(a - b) for a, b in zip(ours, theirs)) / sum(map(max, ours, theirs))
+            with self.subTest(word=word, style=style):
+                self.assertLess(difference, 0.3)
 
     def test_installed_fonts(self):
         keys = ["arial", "calibri", "cambria", "comicsans", "consolas", "sansserif", "segoe", "verdana"]
