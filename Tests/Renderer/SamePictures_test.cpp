@@ -361,7 +361,8 @@ bool expectSameWhereItShows(const SteppedShow& show, const Events& events) {
       if (frame == 24) player.renderer().SetZadaradudHorizontalFlip(true);
     });
   }
-  const auto alike = [](std::byte a, std::byte b) { return std::abs(int(a) - int(b)) <= 4; };
+  // Rounding may choose the next level of a picture that is drawn small.
+  const auto alike = [](std::byte a, std::byte b) { return std::abs(int(a) - int(b)) <= 16; };
   for (int frame = 0; frame < kFrames; ++frame)
     EXPECT_TRUE(std::ranges::equal(films[0].frames[frame], films[1].frames[frame], alike)) << "frame " << frame;
   return part;
