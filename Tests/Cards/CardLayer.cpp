@@ -108,8 +108,10 @@ VkResult GetSurfaceSupport(VkPhysicalDevice card, std::uint32_t family, VkSurfac
 
 VkResult Submit(VkQueue queue, std::uint32_t count, const VkSubmitInfo2* work, VkFence fence) {
   const char* const limit = Word("lost=");
-  if (limit && devices == 1 && ++submissions >= std::atoi(limit + std::strlen("lost=")) && !lost.exchange(true))
-    nextWaitIdle(device);  // what it holds may go from now on
+  if (limit && devices == 1 && !lost && ++submissions >= std::atoi(limit + std::strlen("lost="))) {
+    nextWaitIdle(device);  // what it works with may go from now on
+    lost = true;
+  }
   return lost ? VK_ERROR_DEVICE_LOST : nextSubmit(queue, count, work, fence);
 }
 
