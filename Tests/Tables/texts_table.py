@@ -49,11 +49,12 @@ for style, language in product(({}, {"blur": True, "blursize": 3}, {"outline": T
 for times in 2, 3, 6:
     words = {"text": "Illness 😀\nWill 12:34", "pointsize": 8 * times, "origin": (WIDTH * times / 2, HEIGHT * times / 2, 0)}
     scene = Scene([words], general={"clearcolor": WALL}, canvas=(WIDTH * times, HEIGHT * times))
-    table.row(f"words on a screen {times} times smaller than the canvas", scene, like=scene, from_larger=times, by=45, telling=times == 3)
+    table.row(f"words on a screen {times} times smaller than the canvas", scene, like=scene, from_larger=times, by=45, fitted=True,
+              telling=times == 3)
 
 # Effects work on a picture as large as on the canvas. Beside a letter stands no piece of another.
 words = {"text": "Will AVAV", "pointsize": 32, "origin": (WIDTH * 2, HEIGHT * 2, 0), "effects": [{"file": "effects/neutral.json"}]}
 table.row("words with an effect on a small screen",
           Scene([words], general={"clearcolor": WALL}, canvas=(WIDTH * 4, HEIGHT * 4), files=NEUTRAL),
-          pixels={(56, 54): tuple(round(255 * part) for part in WALL)}, telling=True)
+          pixels={(56, 54): tuple(round(255 * part) for part in WALL)}, fitted=True, telling=True)
 table.play()

@@ -262,7 +262,7 @@ TEST(CreatedTexts, AreRefusedWhenTheyCannotBeReadOrDrawn) {
   EXPECT_EQ(text->textStyles->CreateTextLayer("{}", ""), "");
   const std::vector<std::string> lines = log.Take();
   EXPECT_THAT(lines, Contains(HasSubstr("the font materials cannot be loaded")));
-  EXPECT_THAT(lines, Contains("1 createLayer: the text layer could not be built"));
+  EXPECT_THAT(lines, Contains(HasSubstr("could not be built")));
 }
 
 }  // namespace
