@@ -47,6 +47,18 @@ Matrix4d OrthographicMatrix(const Projection& p) {
   return m;
 }
 
+// The view comes first: what hangs on something that is turned and stretched still looks where it looked.
+Matrix3d UnitAxes(const Matrix3d& world) {
+  Matrix3d axes = Matrix3d::Identity();
+  for (const int c : {2, 1, 0}) {
+    Vector3d axis = world.Column(c);
+    for (int settled = 2; settled > c; --settled)
+      axis -= linalg::Dot(axis, axes.Column(settled)) * axes.Column(settled);
+    if (linalg::SquaredNorm(axis) > 1e-20) axes.SetColumn(c, linalg::Normalized(axis));
+  }
+  return axes;
+}
+
 }  // namespace
 
 SceneCamera::SceneCamera(const SceneCamera& other) { *this = other; }
@@ -81,11 +93,13 @@ const SceneCamera::Cache& SceneCamera::Refresh() const {
     return cache_;
 
   Vector3d eye = offset;
-  if (projection.perspective && projection.viewDistance > 0) {
-    const Vector3d back{world(0, 2), world(1, 2), world(2, 2)};
-    eye += linalg::Normalized(back) * (projection.viewDistance - projection.viewDistanceBias);
+  Matrix4d frame = world;
+  if (projection.perspective) {
+    const Matrix3d axes = UnitAxes(linalg::Linear(world));
+    if (projection.viewDistance > 0) eye += axes.Column(2) * (projection.viewDistance - projection.viewDistanceBias);
+    for (int c = 0; c < 3; ++c) frame.SetColumn(c, {axes(0, c), axes(1, c), axes(2, c), 0});
   }
-  cache_.view = linalg::Inverse(linalg::Translation(eye) * world);
+  cache_.view = linalg::Inverse(linalg::Translation(eye) * frame);
   cache_.viewProjection =
       (projection.perspective ? PerspectiveMatrix(projection) : OrthographicMatrix(projection)) * cache_.view;
   cache_.world = world;
@@ -104,17 +118,7 @@ Vector3d SceneCamera::GetPosition() const {
   return Vector3d{world(0, 3), world(1, 3), world(2, 3)} + offset;
 }
 
-Vector3d SceneCamera::GetRight() const { return linalg::Linear(NodeModel()).Column(0); }
-Vector3d SceneCamera::GetUp() const { return linalg::Linear(NodeModel()).Column(1); }
-Vector3d SceneCamera::GetDirection() const { return -linalg::Linear(NodeModel()).Column(2); }
-
-Matrix3d SceneCamera::GetAxes() const {
-  const Matrix3d world = linalg::Linear(NodeModel());
-  Matrix3d axes = Matrix3d::Identity();
-  for (int c = 0; c < 3; ++c)
-    if (linalg::SquaredNorm(world.Column(c)) > 1e-20) axes.SetColumn(c, linalg::Normalized(world.Column(c)));
-  return axes;
-}
+Matrix3d SceneCamera::GetAxes() const { return UnitAxes(linalg::Linear(NodeModel())); }
 
 const Matrix4d& SceneCamera::GetViewMatrix() const { return Refresh().view; }
 

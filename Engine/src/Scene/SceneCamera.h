@@ -13,7 +13,8 @@ class SceneImageEffectLayer;
 class SceneNode;
 
 // Turns the place of a node and some settings into the matrices that a draw needs. Looks along the negative Z axis of
-// its node; what it sees lies between -1 and 1 in x and y, and between 0 (near) and 1 (far) in depth.
+// its node; what it sees lies between -1 and 1 in x and y, and between 0 (near) and 1 (far) in depth. In perspective, a
+// scaled node sees what others see: only flat views grow with their nodes.
 // The matrices are kept until the node or a setting changes.
 class SceneCamera {
  public:
@@ -52,9 +53,10 @@ class SceneCamera {
 
   Matrix4d NodeModel() const;
   Vector3d GetPosition() const;
-  Vector3d GetDirection() const;
-  Vector3d GetUp() const;
-  Vector3d GetRight() const;
+  // As long as 1 and at right angles, however the node is scaled.
+  Vector3d GetDirection() const { return -GetAxes().Column(2); }
+  Vector3d GetUp() const { return GetAxes().Column(1); }
+  Vector3d GetRight() const { return GetAxes().Column(0); }
   Matrix3d GetAxes() const;  // columns: right, up, and back (+Z)
   const Matrix4d& GetViewMatrix() const;
   const Matrix4d& GetViewProjectionMatrix() const;

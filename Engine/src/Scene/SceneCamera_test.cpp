@@ -48,6 +48,26 @@ TEST(SceneCamera, MapsItsViewToClipSpace) {
   EXPECT_NEAR(Ndc(deep, {0, 0, 10 - 1001})[2], 1, 1e-9);  // a little behind the far plane that was asked for
 }
 
+TEST(SceneCamera, SeesTheSameInPerspectiveHoweverItsNodeIsScaled) {
+  SceneCamera camera = Perspective({0, 0, 10});
+  const Matrix4d before = camera.GetViewProjectionMatrix();
+  SceneNode stretched("", {}, {0.01f, 3, 0.5f}, {0, 0.4f, 0});
+  const auto node = std::make_shared<SceneNode>("", Vector3f{}, Vector3f{2, 2, 2});
+  stretched.AppendChild(node);
+  node->SetLocalPreTransform(linalg::Inverse(stretched.WorldTrans()) * linalg::Translation(Vector3d{0, 0, 10}));
+  camera.AttatchNode(node);
+  EXPECT_TRUE(linalg::IsApprox(camera.GetViewProjectionMatrix(), before, 1e-6));
+  EXPECT_TRUE(linalg::IsApprox(camera.GetDirection(), {0, 0, -1}, 1e-6));
+
+  node->SetLocalPreTransform(std::nullopt);  // now it is turned with what is stretched
+  const Matrix3d axes = camera.GetAxes();
+  EXPECT_TRUE(linalg::IsApprox(linalg::Transposed(axes) * axes, Matrix3d::Identity(), 1e-9));
+
+  camera.projection.perspective = false;
+  camera.AttatchNode(std::make_shared<SceneNode>("", Vector3f{}, Vector3f{2, 2, 2}));
+  EXPECT_NEAR(Ndc(camera, {1, 0, -1})[0], 1, 1e-9) << "a flat view grows with its node";
+}
+
 TEST(SceneCamera, WorksItsMatricesOutOnlyAfterAChange) {
   SceneCamera camera = Perspective({0, 0, 10});
   const Matrix4d before = camera.GetViewProjectionMatrix();

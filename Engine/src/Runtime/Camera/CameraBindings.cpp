@@ -98,10 +98,8 @@ void CameraBindings::RegisterSceneClearColor(Value value) {
 
 bool CameraBindings::AnimationRuns() const {
   if (shake_ && shake_->enabled && shake_->amplitude != 0 && shake_->speed != 0) return true;
-  return std::ranges::any_of(perspectiveCameraGroups_, [](const PerspectiveCameraGroup& group) {
-    const PerspectiveCameraShot* const shot = group.VisibleShot();
-    return shot && shot->playback && !shot->playback->Empty();
-  });
+  const PerspectiveCameraShot* const shot = perspectiveView_ ? perspectiveView_->VisibleShot() : nullptr;
+  return shot && shot->playback && !shot->playback->Empty();
 }
 
 }  // namespace zadaradud

@@ -32,7 +32,7 @@ class CameraBindings {
   // originDriven: a setting or a script moves the origin, so the view keeps to the canvas until the first frame.
   void RegisterCameraShot(SceneNode* node, Value zoom, bool originDriven);
   void ApplyCameraShots();
-  void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
+  void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, double fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
   void ApplyPerspectiveCameraShots(double dt);
   // Of the camera itself: a shot that shows keeps its own until it ends.
@@ -70,9 +70,8 @@ class CameraBindings {
     std::shared_ptr<SceneNode> node;
     double fov;
     std::unique_ptr<CameraPathPlayback> playback;
-    std::uint64_t sequence;  // over all cameras
   };
-  struct PerspectiveCameraGroup {
+  struct PerspectiveView {
     SceneCamera* camera;
     std::shared_ptr<SceneNode> baseNode;  // where the camera was, and how, before its first shot
     double baseFov;
@@ -93,10 +92,8 @@ class CameraBindings {
   std::vector<CameraShotBinding> cameraShots_;
   bool cameraShotActive_ = false;
   std::optional<Framing> framing_;  // in force; none when somebody else moved the camera
-  std::vector<PerspectiveCameraGroup> perspectiveCameraGroups_;
+  std::optional<PerspectiveView> perspectiveView_;  // once there is a shot in a scene with depth
   bool perspectiveShotActive_ = false;
-  SceneCamera* baseMainCamera_ = nullptr;
-  std::uint64_t perspectiveShotCounter_ = 0;
   std::optional<Shake> shake_;
 };
 

@@ -92,11 +92,10 @@ TEST_F(CameraBindingsTest, ADestroyedShotGivesTheViewBack) {
   auto node = std::make_shared<SceneNode>("shot", Vector3f{10, 20, 0});
   auto layer = std::make_shared<SceneNode>("layer");
   layer->AppendChild(node);
-  SceneCamera flying;
   cameras.RegisterCameraShot(node.get(), Live(2.0f), false);
-  cameras.RegisterPerspectiveCameraShot(node, &flying, 60, nullptr);
+  cameras.RegisterPerspectiveCameraShot(node, 60, nullptr);
   EXPECT_TRUE(cameras.IsCameraLayer("shot"));
-  EXPECT_EQ(scene.mainCamera, &flying);
+  EXPECT_EQ(global->Node(), node);
 
   context.runtimeLayers->RetireLayer(layer);
   const std::weak_ptr<SceneNode> gone = node;
@@ -104,32 +103,26 @@ TEST_F(CameraBindingsTest, ADestroyedShotGivesTheViewBack) {
   layer.reset();
   context.Tick(0.1);
   EXPECT_FALSE(cameras.IsCameraLayer("shot"));
-  EXPECT_EQ(scene.mainCamera, global.get());
   EXPECT_EQ(global->projection.zoom, 1);
-  flying.AttatchNode(std::make_shared<SceneNode>());
-  context.Tick(0.1);
   EXPECT_TRUE(gone.expired());
 }
 
 TEST_F(CameraBindingsTest, PerspectiveCamerasTakeTurnsAndComeHome) {
-  const auto base = std::make_shared<SceneNode>();
+  const std::shared_ptr<SceneNode> base = global->Node();
   const auto early = std::make_shared<SceneNode>(), late = std::make_shared<SceneNode>();
-  SceneCamera one, other;
-  one.AttatchNode(base);
-  one.projection.fov = 45;
-  cameras.RegisterPerspectiveCameraShot(early, &one, 60, nullptr);
-  cameras.RegisterPerspectiveCameraShot(late, &other, 70, nullptr);
-  EXPECT_EQ(scene.mainCamera, &other);
+  global->projection.fov = 45;
+  cameras.RegisterPerspectiveCameraShot(early, 60, nullptr);
+  cameras.RegisterPerspectiveCameraShot(late, 70, nullptr);
+  EXPECT_EQ(global->Node(), late);
+  EXPECT_EQ(global->projection.fov, 70);
   late->visible = false;
   context.Tick(0.1);
-  EXPECT_EQ(scene.mainCamera, &one);
-  EXPECT_EQ(one.Node(), early);
-  EXPECT_EQ(one.projection.fov, 60);
+  EXPECT_EQ(global->Node(), early);
+  EXPECT_EQ(global->projection.fov, 60);
   early->visible = false;
   context.Tick(0.1);
-  EXPECT_EQ(scene.mainCamera, global.get());
-  EXPECT_EQ(one.Node(), base);
-  EXPECT_EQ(one.projection.fov, 45);
+  EXPECT_EQ(global->Node(), base);
+  EXPECT_EQ(global->projection.fov, 45);
 }
 
 TEST_F(CameraBindingsTest, LayersWithPerspectiveAreSeenFromWhereTheSceneIs) {
@@ -138,18 +131,19 @@ TEST_F(CameraBindingsTest, LayersWithPerspectiveAreSeenFromWhereTheSceneIs) {
   layers->projection.viewDistance = 2000;
   scene.cameras["global_perspective_layer"] = layers;
   scene.usesPerspectiveCamera = true;
-  SceneCamera flying;
   const auto shot = std::make_shared<SceneNode>();
-  cameras.RegisterPerspectiveCameraShot(shot, &flying, 60, nullptr);
+  cameras.RegisterPerspectiveCameraShot(shot, 60, nullptr);
+  global->projection.farZ = 77;
   context.Tick(0.1);
   EXPECT_EQ(layers->Node(), shot);
   EXPECT_EQ(layers->projection.fov, 60);
+  EXPECT_EQ(layers->projection.farZ, 77);
   EXPECT_EQ(layers->projection.viewDistance, 2000);
 
   cameras.RegisterCameraShake(Live(true), Live(2.0f), Live(3.0f), Live(1.0f));
   context.Tick(0.1);
-  EXPECT_NE(flying.offset, Vector3d{});
-  EXPECT_EQ(layers->offset, flying.offset);
+  EXPECT_NE(global->offset, Vector3d{});
+  EXPECT_EQ(layers->offset, global->offset);
 }
 
 TEST_F(CameraBindingsTest, TheShakeFollowsTheRunTime) {

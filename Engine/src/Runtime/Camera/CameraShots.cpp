@@ -48,56 +48,39 @@ void CameraBindings::FrameShots() {
   context_.scene->FrameCanvas(framing.zoom, framing.offset);
 }
 
-const CameraBindings::PerspectiveCameraShot* CameraBindings::PerspectiveCameraGroup::VisibleShot() const {
+const CameraBindings::PerspectiveCameraShot* CameraBindings::PerspectiveView::VisibleShot() const {
   const auto shot = std::find_if(shots.rbegin(), shots.rend(), [](const PerspectiveCameraShot& candidate) {
     return candidate.node->VisibleInTree();
   });
   return shot == shots.rend() ? nullptr : &*shot;
 }
 
-void CameraBindings::RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, SceneCamera* camera, double fov,
+void CameraBindings::RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, double fov,
                                                    std::unique_ptr<CameraPathPlayback> playback) {
-  if (!camera || !node || !context_.scene) return;
-  if (perspectiveCameraGroups_.empty()) baseMainCamera_ = context_.scene->mainCamera;
-  auto group = std::ranges::find(perspectiveCameraGroups_, camera, &PerspectiveCameraGroup::camera);
-  if (group == perspectiveCameraGroups_.end()) {
-    perspectiveCameraGroups_.push_back({camera, camera->Node(), camera->projection.fov, {}});
-    group = std::prev(perspectiveCameraGroups_.end());
-  }
-  group->shots.push_back({std::move(node), fov, std::move(playback), ++perspectiveShotCounter_});
+  SceneCamera* const camera = context_.scene ? context_.scene->mainCamera : nullptr;
+  if (!camera || !node) return;
+  if (!perspectiveView_) perspectiveView_ = PerspectiveView{camera, camera->Node(), camera->projection.fov, {}};
+  perspectiveView_->shots.push_back({std::move(node), fov, std::move(playback)});
   ApplyPerspectiveCameraShots(0);
 }
 
 void CameraBindings::SetFieldOfView(SceneCamera& camera, double fov) {
-  const auto group = std::ranges::find(perspectiveCameraGroups_, &camera, &PerspectiveCameraGroup::camera);
-  if (group != perspectiveCameraGroups_.end()) group->baseFov = fov;
-  if (group == perspectiveCameraGroups_.end() || !group->VisibleShot()) camera.projection.fov = fov;
+  const bool shared = perspectiveView_ && perspectiveView_->camera == &camera;
+  if (shared) perspectiveView_->baseFov = fov;
+  if (!shared || !perspectiveView_->VisibleShot()) camera.projection.fov = fov;
 }
 
 void CameraBindings::ApplyPerspectiveCameraShots(double dt) {
-  perspectiveShotActive_ = false;
-  if (!context_.scene || perspectiveCameraGroups_.empty()) return;
-
-  std::uint64_t latest = 0;
-  SceneCamera* active = baseMainCamera_;
-  for (PerspectiveCameraGroup& group : perspectiveCameraGroups_) {
-    const PerspectiveCameraShot* const shot = group.VisibleShot();
-    const std::shared_ptr<SceneNode>& node = shot ? shot->node : group.baseNode;
-    if (node && node != group.camera->Node()) group.camera->AttatchNode(node);
-    group.camera->projection.fov = shot ? shot->fov : group.baseFov;
-    if (!shot) continue;
-
-    perspectiveShotActive_ = true;
-    if (shot->playback) {
-      shot->playback->Advance(dt);
-      shot->playback->Apply(*shot->node, *group.camera);
-    }
-    if (shot->sequence > latest) {
-      latest = shot->sequence;
-      active = group.camera;
-    }
-  }
-  context_.scene->mainCamera = active;
+  if (!perspectiveView_) return;
+  SceneCamera& camera = *perspectiveView_->camera;
+  const PerspectiveCameraShot* const shot = perspectiveView_->VisibleShot();
+  perspectiveShotActive_ = shot != nullptr;
+  const std::shared_ptr<SceneNode>& node = shot ? shot->node : perspectiveView_->baseNode;
+  if (node && node != camera.Node()) camera.AttatchNode(node);
+  camera.projection.fov = shot ? shot->fov : perspectiveView_->baseFov;
+  if (!shot || !shot->playback) return;
+  shot->playback->Advance(dt);
+  shot->playback->Apply(*shot->node, camera);
 }
 
 void CameraBindings::ApplyLayerView() {
@@ -110,22 +93,24 @@ void CameraBindings::ApplyLayerView() {
   layers->offset = view->offset;
   if (!depth) return;
   layers->projection.fov = view->projection.fov;
+  layers->projection.nearZ = view->projection.nearZ;
+  layers->projection.farZ = view->projection.farZ;
   if (view->Node() && view->Node() != layers->Node()) layers->AttatchNode(view->Node());
 }
 
 bool CameraBindings::IsCameraLayer(std::string_view name) const {
   const auto isNamed = [name](const auto& shot) { return shot.node && shot.node->name == name; };
   return std::ranges::any_of(cameraShots_, isNamed) ||
-         std::ranges::any_of(perspectiveCameraGroups_,
-                             [&](const auto& group) { return std::ranges::any_of(group.shots, isNamed); });
+         (perspectiveView_ && std::ranges::any_of(perspectiveView_->shots, isNamed));
 }
 
 void CameraBindings::ForgetShots(const SceneNode& layer) {
-  // The entries and groups stay: with them the view goes back to what it was without a shot.
+  // The entries and the view stay: with them it goes back to what it was without a shot.
   for (CameraShotBinding& shot : cameraShots_)
     if (IsInside(shot.node, &layer)) shot.node = nullptr;
-  for (PerspectiveCameraGroup& group : perspectiveCameraGroups_)
-    std::erase_if(group.shots, [&](const PerspectiveCameraShot& shot) { return IsInside(shot.node.get(), &layer); });
+  if (perspectiveView_)
+    std::erase_if(perspectiveView_->shots,
+                  [&](const PerspectiveCameraShot& shot) { return IsInside(shot.node.get(), &layer); });
 }
 
 }  // namespace zadaradud

@@ -42,23 +42,6 @@ void AddFlatShot(Scene& scene, const WPCameraObject& object, const std::string& 
   }
 }
 
-// The cameras of layers, shadows and reflections are replaced and removed while a shot would still point to them.
-bool ComesAndGoes(std::string_view camera) {
-  return camera.starts_with("__") || camera.starts_with("layer_composite_camera_");
-}
-
-SceneCamera& CameraOf(Scene& scene, const std::string& name, const std::shared_ptr<SceneNode>& node, double fov) {
-  SceneCamera& global = *scene.cameras.at("global_perspective");
-  if (name.empty() || name == "default" || ComesAndGoes(name)) return global;
-  std::shared_ptr<SceneCamera>& camera = scene.cameras[name];
-  if (!camera) {
-    camera = std::make_shared<SceneCamera>(global);
-    camera->AttatchNode(node);
-    camera->projection.fov = fov;
-  }
-  return *camera;
-}
-
 std::unique_ptr<CameraPathPlayback> PathsOf(const ParseContext& ctx, const WPCameraObject& object) {
   json document;
   std::vector<CameraPath> paths;
@@ -67,19 +50,19 @@ std::unique_ptr<CameraPathPlayback> PathsOf(const ParseContext& ctx, const WPCam
   return std::make_unique<CameraPathPlayback>(std::move(paths), object.queuemode);
 }
 
+// Whatever its author calls it: there is one view of the scene, and all cameras take it over in turn.
 void AddPerspectiveShot(ParseContext& ctx, const WPCameraObject& object, const std::shared_ptr<SceneNode>& node,
                         const wpscene::WPSceneGeneral& general) {
   Scene& scene = *ctx.scene;
   const double fov = object.fov > 0 ? object.fov : general.fov > 0 ? general.fov : 50.0f;
-  SceneCamera& camera = CameraOf(scene, object.camera, node, fov);
+  SceneCamera& camera = *scene.cameras.at("global_perspective");
   camera.fixedPerspective = true;
   if (scene.runtime) {
-    scene.runtime->cameras->RegisterPerspectiveCameraShot(node, &camera, fov, PathsOf(ctx, object));
+    scene.runtime->cameras->RegisterPerspectiveCameraShot(node, fov, PathsOf(ctx, object));
   } else if (node->VisibleInTree()) {
     camera.AttatchNode(node);
     camera.projection.fov = fov;
     camera.Update();
-    scene.mainCamera = &camera;
   }
 }
 

@@ -7,7 +7,6 @@ namespace zadaradud::wpscene {
 bool WPCameraObject::FromJson(const nlohmann::json& object) {
   if (!object.is_object()) return false;
   FromCommonJson(object);
-  ReadPlainString(object, "camera", camera);
   ReadPlainString(object, "path", path);
   ReadPlainString(object, "queuemode", queuemode);
   ReadPlainNumber(object, "fov", fov);

@@ -8,7 +8,6 @@
 namespace zadaradud::wpscene {
 
 struct WPCameraObject : WPMiscObjectBase {
-  std::string camera;
   std::string path;       // the document of its camera paths
   std::string queuemode;  // in which order they are played
   float fov = 0;          // degrees
