@@ -24,6 +24,11 @@ class Mirror(Stage):
         for samples in 0, 4:
             self.assert_mirrors(self.play(scene, samples=samples), scene)
 
+    def test_it_leaves_out_the_same_where_layers_are_sorted(self):
+        scene = Scene([*THINGS[:4], Card((2.6, 0.9, 0), (1, 1.2), (0.2, 0.5, 1), lit=False, reflected=False)], LAMP, **EYE,
+                      general={"transparentsorting": True})
+        self.assert_mirrors(self.play(scene), scene)
+
     def test_a_layer_that_a_script_hides_is_not_in_it_though_another_one_shows_its_picture(self):
         hidden = {"id": 90, "image": "models/util/solidlayer.json", "size": "2 2", "origin": "0 1 2",
                   "visible": {"value": False, "script": "export function update() { return false; }"}}

@@ -86,11 +86,6 @@ inline Matrix4d SceneNode::Compose(const Vector3f& translate, const Vector3f& sc
 void SceneNode::SetTranslate(const Vector3f& translate) {
   if (!Differs(translate, translate_)) return;
   translate_ = translate;
-  if (drawFlags.positionWatched && !drawFlags.positionChanged) {
-    SceneNode* root = this;
-    while (root->parent_) root = root->parent_;
-    drawFlags.positionChanged = root->drawFlags.positionChanged = 1;
-  }
   LocalChanged();
 }
 
@@ -219,6 +214,11 @@ void SceneNode::Recompute() const {
 
 void SceneNode::LocalChanged() {
   localDirty_ = true;
+  if (drawFlags.positionWatched && !drawFlags.positionChanged) {
+    SceneNode* root = this;
+    while (root->parent_) root = root->parent_;
+    drawFlags.positionChanged = root->drawFlags.positionChanged = 1;
+  }
   MarkTransDirty();
 }
 

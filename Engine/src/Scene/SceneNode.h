@@ -129,7 +129,7 @@ class SceneNode {
  public:
   struct DrawFlags {
     std::uint8_t sortClass : 2 = 0;        // 0 not sorted, 1 sorted by depth, 2 after all that are sorted
-    std::uint8_t positionWatched : 1 = 0;  // the draw order depends on where the node is
+    std::uint8_t positionWatched : 1 = 0;  // the draw order depends on where the node is, or what hangs on it
     std::uint8_t positionChanged : 1 = 0;  // it moved since the last sort; set on the root of the tree as well
     std::uint8_t passthrough : 1 = 0;      // counts towards how deep layers may be nested
   } drawFlags;

@@ -132,8 +132,6 @@ TEST(SceneNode, AWatchedNodeTellsTheRootThatItMoved) {
   EXPECT_FALSE(root->drawFlags.positionChanged);
 
   leaf->drawFlags.positionWatched = 1;
-  leaf->SetScale({2, 2, 2});
-  EXPECT_FALSE(root->drawFlags.positionChanged);
   leaf->SetTranslate({2, 0, 0});
   EXPECT_TRUE(leaf->drawFlags.positionChanged);
   EXPECT_FALSE(middle->drawFlags.positionChanged);
@@ -142,6 +140,9 @@ TEST(SceneNode, AWatchedNodeTellsTheRootThatItMoved) {
   root->drawFlags.positionChanged = 0;  // the leaf has told already
   leaf->SetTranslate({3, 0, 0});
   EXPECT_FALSE(root->drawFlags.positionChanged);
+  leaf->drawFlags.positionChanged = 0;
+  leaf->SetScale({2, 2, 2});
+  EXPECT_TRUE(root->drawFlags.positionChanged) << "what hangs on it moved";
 }
 
 TEST(SceneNode, TakesItsTransformFromAMatrix) {

@@ -57,7 +57,7 @@ std::shared_ptr<SceneNode> CopyNode(const SceneNode& original, std::string name,
   node->castShadow = original.castShadow;
   node->shadowSlots = original.shadowSlots;
   node->reflectionClass = original.reflectionClass;
-  node->excludedFromReflection = original.excludedFromReflection || original.reflectionClass == ReflectionClass::None;
+  node->excludedFromReflection = original.excludedFromReflection;
   node->parallaxDepth = original.parallaxDepth;
   node->parallaxDepthSet = original.parallaxDepthSet;
   if (original.mesh) node->AddMesh(CopyMesh(*original.mesh));

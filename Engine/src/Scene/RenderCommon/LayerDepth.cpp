@@ -24,9 +24,16 @@ float LayerDepth::of(const SceneNode& layer) const {
 }
 
 Vector3f LayerDepth::sortingPoint(const SceneNode& layer) const {
-  if (scene_.runtime) return scene_.runtime->order->NodeSortingOrigin(layer);
   const auto stored = scene_.sortingOrigins.find(&layer);
-  return stored != scene_.sortingOrigins.end() ? stored->second : layer.Translate();
+  const Vector3f origin = scene_.runtime                               ? scene_.runtime->order->NodeSortingOrigin(layer)
+                          : stored != scene_.sortingOrigins.end() ? stored->second
+                                                                  : layer.Translate();
+  const SceneNode* const parent = layer.Parent();
+  if (!parent || parent == scene_.sceneGraph.get() || layer.Absolute()) return origin;
+  Vector4d point{origin.x(), origin.y(), origin.z(), 1};
+  if (const std::optional<Matrix4d>& bone = layer.LocalPreTransform()) point = *bone * point;
+  point = parent->ChildBase() * point;
+  return Vector3d{point.x(), point.y(), point.z()}.Cast<float>();
 }
 
 std::size_t LayerPlace(const Scene& scene, const SceneNode& layer, std::size_t fallback) {

@@ -20,7 +20,7 @@ class LayerDepth {
   float of(const SceneNode& layer) const;
 
  private:
-  Vector3f sortingPoint(const SceneNode& layer) const;
+  Vector3f sortingPoint(const SceneNode& layer) const;  // in the world
 
   const Scene& scene_;
   Vector3f direction_;

@@ -105,9 +105,9 @@ SceneWalk::Mirrored SceneWalk::mirrored(SceneNode& node) const {
   if (compositeDepth_ != 0 && !(compositeDepth_ == 1 && composite)) return Mirrored::Drawn;
 
   const SceneNode& layer = *tree_[&node].owner;
-  if (scene_.transparentSorting && !customSorting_ && layer.drawFlags.sortClass != 0) return Mirrored::Drawn;
-  if (layer.reflectionClass != ReflectionClass::None && !layer.excludedFromReflection && !IsMirror(layer))
-    return Mirrored::Drawn;
+  const bool sorted = scene_.transparentSorting && !customSorting_ && layer.drawFlags.sortClass != 0;
+  const bool shows = sorted || (layer.reflectionClass != ReflectionClass::None && !IsMirror(layer));
+  if (shows && !layer.excludedFromReflection) return Mirrored::Drawn;
   return composite && !node.compositeOnly ? Mirrored::Nothing : Mirrored::ChildrenOnly;
 }
 

@@ -72,6 +72,9 @@ void DrawOrder::collectLayers(Scene& scene) {
     listPlaces_.push_back(i);
     listNodes_.push_back(listed);
   }
+  for (const Layer& layer : layers_)
+    for (SceneNode* above = layer.node->Parent(); above; above = above->Parent())
+      above->drawFlags.positionWatched |= layer.node->drawFlags.positionWatched;
   merged_ = layers_;
   numbers_.resize(layers_.size());
   std::iota(numbers_.begin(), numbers_.end(), 0);
@@ -121,7 +124,7 @@ bool DrawOrder::measureDepths(const Scene& scene) {
 
   bool changed = false;
   for (Layer& layer : layers_) {
-    layer.node->drawFlags.positionChanged = false;
+    for (SceneNode* node = layer.node; node; node = node->Parent()) node->drawFlags.positionChanged = false;
     const float now = layer.sortedByDepth ? depth.of(*layer.node) : 0;
     if (now != layer.depth) changed = true;
     layer.depth = now;

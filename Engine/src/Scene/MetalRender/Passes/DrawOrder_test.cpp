@@ -69,6 +69,23 @@ TEST_F(DrawOrderTest, LayersAreSortedFromTheFarthestToTheNearest) {
   EXPECT_EQ(loads()[1], gpu::Load::Load);
 }
 
+TEST_F(DrawOrderTest, WhatHangsOnSomethingIsSortedWhereThatPutsIt) {
+  const auto holder = std::make_shared<SceneNode>("holder", Vector3f{0, 0, 5});
+  scene.sceneGraph->AppendChild(holder);
+  SceneNode& hung = addLayer("hung", -1);
+  SceneNode& free = addLayer("free", 1);
+  holder->AppendChild(scene.sceneGraph->RemoveChild(&hung));
+  draw(&hung);  // 0
+  draw(&free);  // 1
+  order.compile(scene, graph, targets);
+  EXPECT_THAT(graph.order, ElementsAre(1, 0));
+  holder->SetRotation({0, 3.14159265f, 0});  // the layer goes to the other side of it
+  EXPECT_FALSE(order.refresh(scene, graph, targets));
+  holder->SetScale({1, 1, -7});
+  EXPECT_TRUE(order.refresh(scene, graph, targets));
+  EXPECT_THAT(graph.order, ElementsAre(0, 1));
+}
+
 TEST_F(DrawOrderTest, OnlyAMoveOfASortedLayerChangesTheOrder) {
   SceneNode& left = addLayer("left", -1);
   SceneNode& right = addLayer("right", 1);
