@@ -1,6 +1,8 @@
 #include "Scene/LineOfSight.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "Scene/SceneCamera.h"
 
@@ -36,6 +38,30 @@ std::optional<Vector2d> MeetPlane(const LineOfSight& line, const Matrix4d& m, co
   const double up = (x * forUp[0] + y * forUp[1] + z * forUp[2]) * scale;
   if (!(t >= 0 && t <= 1) || !std::isfinite(across) || !std::isfinite(up)) return std::nullopt;
   return Vector2d{across, up};
+}
+
+std::optional<Stretch> StretchInBox(const LineOfSight& line, const Box& box) {
+  Stretch inside{-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+  for (int axis = 0; axis < 3; ++axis) {
+    const double start = line.nearest[axis], along = line.along[axis];
+    if (along == 0) {
+      if (start < box.low[axis] || start > box.high[axis]) return std::nullopt;
+      continue;
+    }
+    const double a = (box.low[axis] - start) / along, b = (box.high[axis] - start) / along;
+    inside = {std::max(inside.enters, std::min(a, b)), std::min(inside.leaves, std::max(a, b))};
+  }
+  return inside.enters <= inside.leaves ? std::optional(inside) : std::nullopt;
+}
+
+std::optional<Vector3d> MeetBox(const LineOfSight& line, const Matrix4d& world, const Box& box) {
+  const std::optional<Matrix4d> intoThing = linalg::InverseIfInvertible(world);
+  if (!intoThing) return std::nullopt;
+  const Vector4d nearest = *intoThing * Vector4d{line.nearest.x(), line.nearest.y(), line.nearest.z(), 1};
+  const LineOfSight own{{nearest.x(), nearest.y(), nearest.z()}, linalg::Linear(*intoThing) * line.along};
+  const std::optional<Stretch> inside = StretchInBox(own, box);
+  if (!inside || inside->leaves < 0 || inside->enters > 1) return std::nullopt;
+  return own.nearest + own.along * std::max(inside->enters, 0.0);
 }
 
 }  // namespace zadaradud

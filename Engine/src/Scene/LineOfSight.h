@@ -20,4 +20,17 @@ std::optional<LineOfSight> LookThrough(const SceneCamera& camera, const Vector2d
 // In the thing's own coordinates. Nothing where the line ends before, or runs along the plane.
 std::optional<Vector2d> MeetPlane(const LineOfSight& line, const Matrix4d& world, const Vector3d& moved = {});
 
+struct Box {
+  Vector3d low, high;
+};
+
+// The part of the line that lies in the box, as shares of its way; also before its beginning and past its end.
+struct Stretch {
+  double enters, leaves;
+};
+std::optional<Stretch> StretchInBox(const LineOfSight& line, const Box& box);
+
+// Where the line first meets the box of a thing that stands in the world like this, in the thing's own coordinates.
+std::optional<Vector3d> MeetBox(const LineOfSight& line, const Matrix4d& world, const Box& box);
+
 }  // namespace zadaradud

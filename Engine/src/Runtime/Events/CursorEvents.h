@@ -47,6 +47,7 @@ struct CursorLayerPoint {
   Vector2d point;  // from the layer's centre, y upwards
   Vector2f size;
   const SceneNode* node = nullptr;
+  std::optional<bool> onModel;  // whether it lies on the box of a model, seen from any side
 };
 
 struct CursorLayerEvent {

@@ -146,6 +146,31 @@ TEST_F(CursorEventsTest, ALayerWithEffectsIsHitWhereACameraThatSeesDepthShowsIt)
   }
 }
 
+TEST_F(CursorEventsTest, AModelIsHitOnItsBoxFromAnySide) {
+  const auto eye = std::make_shared<SceneCamera>();
+  eye->projection.perspective = true;
+  eye->projection.fov = 90;
+  eye->AttatchNode(std::make_shared<SceneNode>("", Vector3f{0, 0, 10}));
+  scene.cameras = {{"eye", eye}};
+  scene.mainCamera = eye.get();
+  SceneNode& model = AddLayer("A");
+  runtime.layers->RegisterNodeBox("A", {{-1, -1, 4}, {7, 1, 6}});  // beside its origin, and away from its plane
+  EXPECT_EQ(runtime.layers->NodeSize("A"), (Vector2f{8, 2}));
+
+  struct {
+    float angle, x;
+    bool hits;
+  } const cases[] = {{0, 160, true}, {0, 80, true}, {0, 65, false}, {3.14159265f, 60, true}, {3.14159265f, 125, false}};
+  for (const auto& [angle, x, hits] : cases) {
+    model.SetRotation({0, angle, 0});
+    Frame({x});
+    EXPECT_EQ(runtime.cursor->CursorHitsLayer("A"), hits) << angle << " " << x;
+  }
+  model.SetTranslate({0, 0, 30});
+  Frame({100});
+  EXPECT_FALSE(runtime.cursor->CursorHitsLayer("A")) << "behind the eye";
+}
+
 TEST_F(CursorEventsTest, WhatHasNoPlaceIsNotHit) {
   AddLayer("A", {190, 50, 0});
   Frame({195, 55});

@@ -49,9 +49,20 @@ std::optional<Vector2d> PointUnderCursor(const Scene* scene, const SceneNode& la
                          scene ? DrawnAside(*scene, layer) : layer.drawOffset.Cast<double>());
 }
 
+DrawnPlace PlaceOf(const Scene* scene, const SceneNode& layer) {
+  return scene ? DrawnPlaceOf(*scene, layer) : DrawnPlace{layer.ShownTrans()};
+}
+
+std::optional<Vector3d> PointOfBoxUnderCursor(const Box& box, const Scene* scene, const SceneNode& layer,
+                                              const HostInput& input) {
+  const DrawnPlace place = PlaceOf(scene, layer);
+  const std::optional<LineOfSight> line = input.CursorLine(place.camera);
+  return line ? MeetBox(*line, place.matrix, box) : std::nullopt;
+}
+
 std::optional<std::string> HitBoxUnderCursor(const WPPuppetLayer& puppet, const Scene* scene, const SceneNode& layer,
                                              const HostInput& input) {
-  const DrawnPlace place = scene ? DrawnPlaceOf(*scene, layer) : DrawnPlace{layer.ShownTrans()};
+  const DrawnPlace place = PlaceOf(scene, layer);
   const std::optional<LineOfSight> line = input.CursorLine(place.camera);
   return line ? puppet.hitBoxName(place.matrix, line->nearest, line->along) : std::nullopt;
 }
@@ -106,7 +117,13 @@ std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, co
   if (!(at.size.x() > 0) && !(at.size.y() > 0)) at.size = kUnknownSize;
   if (at.size.x() < 0 || at.size.y() < 0) return std::nullopt;
 
-  const std::optional<Vector2d> point = PointUnderCursor(context_.scene, *at.node, *context_.input);
+  std::optional<Vector2d> point;
+  if (record->box) {
+    const auto onBox = PointOfBoxUnderCursor(*record->box, context_.scene, *at.node, *context_.input);
+    at.onModel = onBox.has_value();
+    if (onBox) point = {onBox->x(), onBox->y()};
+  }
+  if (!point) point = PointUnderCursor(context_.scene, *at.node, *context_.input);
   if (!point) return std::nullopt;
   at.point = *point;
   // Only texts and models lie beside their origin.
@@ -118,6 +135,7 @@ std::optional<CursorLayerPoint> CursorEvents::PointIn(std::string_view layer, co
 bool CursorEvents::HitsGeometry(std::string_view layer, const CursorTargetRecord* target) const {
   const std::optional<CursorLayerPoint> at = PointIn(layer, target);
   if (!at) return false;
+  if (at->onModel) return *at->onModel;
   const Vector2d size = at->size.Cast<double>(), half = size * 0.5;
   if (std::abs(at->point.x()) > half.x() || std::abs(at->point.y()) > half.y()) return false;
   const NodeHitMask* const mask = half.x() > 0 && half.y() > 0 ? context_.layers->HitMask(layer) : nullptr;

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "Scene/LineOfSight.h"
 #include "Utils/Linalg.h"
 
 namespace zadaradud {
@@ -33,6 +34,7 @@ struct LayerRecord {
   SceneNode* node = nullptr;       // the scene's; null while only the size is known
   NodeAlignmentBinding alignment;  // of the node
   std::optional<Vector2f> size;    // in scene units, without the scale
+  std::optional<Box> box;          // around a model's vertices; the size is that of its front
 };
 
 // Moves the layer's node to where its anchor puts it. While nothing changed this costs a few comparisons.

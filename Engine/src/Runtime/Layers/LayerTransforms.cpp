@@ -160,6 +160,12 @@ void LayerTransforms::RegisterNodeSize(std::string name, const Vector2f& size) {
   ApplyAnchoredTransform(layer);
 }
 
+void LayerTransforms::RegisterNodeBox(const std::string& name, const Box& box) {
+  const Vector3f size = (box.high - box.low).Cast<float>();
+  RegisterNodeSize(name, {size.x(), size.y()});
+  if (!name.empty()) context_.nodes->Layer(name).box = box;
+}
+
 Vector2f LayerTransforms::NodeSize(std::string_view name) const {
   const LayerRecord* const layer = context_.nodes->FindLayer(name);
   return layer ? layer->size.value_or(Vector2f{}) : Vector2f{};
@@ -192,13 +198,21 @@ bool LayerTransforms::SetNodeSize(std::string_view name, const Vector2f& size) {
     Vector2f& covered = link->effectLayer->area.size;
     covered = {covered.x() * factor.x(), covered.y() * factor.y()};
   }
+  if (layer->box) {
+    for (Vector3d* const corner : {&layer->box->low, &layer->box->high})
+      *corner = {corner->x() * factor.x(), corner->y() * factor.y(), corner->z()};
+  }
   if (stretched->update == MeshUpdate::Static) context_.changes->MarkSceneGraphMutated("stretch-mesh");
   RegisterNodeSize(std::string(name), size);
   return true;
 }
 
 Vector2f LayerTransforms::NodeBoxCentre(std::string_view name) const {
-  if (const std::optional<Vector2f> centre = context_.modelData->ModelDataLayerBoxCentre(name)) return *centre;
+  const LayerRecord* const layer = context_.nodes->FindLayer(name);
+  if (layer && layer->box) {
+    const Vector3f centre = ((layer->box->low + layer->box->high) * 0.5).Cast<float>();
+    return {centre.x(), centre.y()};
+  }
   return context_.texts->TextLayerCentre(name).value_or(Vector2f{});
 }
 

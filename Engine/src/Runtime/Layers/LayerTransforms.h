@@ -13,6 +13,7 @@
 
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/LayerRestorers.h"
+#include "Scene/LineOfSight.h"
 #include "Utils/Linalg.h"
 #include "Utils/StringMap.h"
 
@@ -43,6 +44,7 @@ class LayerTransforms {
   bool SetNodeScreenAnchor(std::string_view name, TextScreenAnchor anchor);
 
   void RegisterNodeSize(std::string name, const Vector2f& size);
+  void RegisterNodeBox(const std::string& name, const Box& box);  // of a model
   Vector2f NodeSize(std::string_view name) const;
   bool SetNodeSize(std::string_view name, const Vector2f& size);  // stretches the layer's mesh
   Vector2f NodeBoxCentre(std::string_view name) const;

@@ -76,7 +76,7 @@ bool ModelData::UpdateModelData(std::uint32_t token, const ModelDataUpdate& upda
   if (!replace) {
     if (!WriteModelData(update, *current, error)) return false;
     if (update.boundsMin && update.boundsMax)
-      for (const std::string& layer : current->layerNames) context_.layers->RegisterNodeSize(layer, current->Size());
+      for (const std::string& layer : current->layerNames) context_.layers->RegisterNodeBox(layer, current->Bounds());
     return true;
   }
 
@@ -143,7 +143,7 @@ void ModelData::InstallModelDataLayer(const std::string& name, const ModelDataRe
   Tint(*mesh, layer.color, alpha);
   node->AddMesh(mesh);
   context_.layers->RegisterNodeAlpha(name, mesh->materials, alpha);
-  context_.layers->RegisterNodeSize(name, resource.Size());
+  context_.layers->RegisterNodeBox(name, resource.Bounds());
 
   const ModelDataLayerOptions& options = layer.options;
   const SceneCamera* const camera = context_.scene->mainCamera;
@@ -180,14 +180,6 @@ bool ModelData::SetModelDataLayerColor(std::string_view name, const Vector3f& co
   if (const std::shared_ptr<SceneNode> node = layer->node.lock(); node && node->mesh)
     Tint(*node->mesh, colour, context_.layers->NodeAlpha(name).value_or(1));
   return true;
-}
-
-std::optional<Vector2f> ModelData::ModelDataLayerBoxCentre(std::string_view name) const {
-  const ModelDataLayer* const layer = Find(layers_, name);
-  if (!layer) return std::nullopt;
-  const ModelDataResource& resource = *resources_.at(layer->token);
-  const Vector3f centre = resource.boundsMin * 0.5f + resource.boundsMax * 0.5f;
-  return Vector2f{centre.x(), centre.y()};
 }
 
 }  // namespace zadaradud

@@ -108,7 +108,6 @@ class ModelData {
   void ForgetModelDataLayer(std::string_view layer);
   std::optional<Vector3f> ModelDataLayerColor(std::string_view layer) const;
   bool SetModelDataLayerColor(std::string_view layer, const Vector3f& colour);
-  std::optional<Vector2f> ModelDataLayerBoxCentre(std::string_view layer) const;
 
  private:
   struct ModelDataLayer {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Runtime/Layers/ModelData.h"
+#include "Scene/LineOfSight.h"
 #include "Scene/SceneMesh.h"
 
 namespace zadaradud {
@@ -29,7 +30,7 @@ struct ModelDataResource {
   bool destroyRequested = false;
   StringSet layerNames;  // that draw it
 
-  Vector2f Size() const { return {boundsMax.x() - boundsMin.x(), boundsMax.y() - boundsMin.y()}; }
+  Box Bounds() const { return {boundsMin.Cast<double>(), boundsMax.Cast<double>()}; }
 };
 
 // A new model from the update; what that doesn't give is taken from the existing one, if there is one.

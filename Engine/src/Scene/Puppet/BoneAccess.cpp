@@ -1,8 +1,8 @@
 // The bones, attachments, hit boxes and blend shapes of a WPPuppetLayer, as others read and write them.
 #include <algorithm>
-#include <limits>
 #include <ranges>
 
+#include "Scene/LineOfSight.h"
 #include "Scene/Puppet/PuppetLayerState.h"
 
 namespace zadaradud {
@@ -25,18 +25,8 @@ Matrix4f Placed(const Matrix4f& bone, const WPPuppet::Attachment& attachment) {
 
 // The whole line counts, also behind its origin.
 bool LineMeetsBox(const Vector3d& origin, const Vector3d& direction, const Vector3f& halfExtents) {
-  double enters = -std::numeric_limits<double>::infinity(), leaves = -enters;
-  for (int axis = 0; axis < 3; ++axis) {
-    const double half = std::abs(halfExtents[axis]);
-    if (direction[axis] == 0) {
-      if (half < std::abs(origin[axis])) return false;
-      continue;
-    }
-    const double a = (-half - origin[axis]) / direction[axis], b = (half - origin[axis]) / direction[axis];
-    enters = std::max(enters, std::min(a, b));
-    leaves = std::min(leaves, std::max(a, b));
-  }
-  return enters <= leaves;
+  const Vector3d half{std::abs(halfExtents.x()), std::abs(halfExtents.y()), std::abs(halfExtents.z())};
+  return StretchInBox({origin, direction}, {-half, half}).has_value();
 }
 
 char Lower(char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter; }

@@ -14,7 +14,7 @@
 namespace zadaradud {
 namespace {
 
-using Box = ParseContext::ParticleLinkTarget::Box;
+using CollisionBox = ParseContext::ParticleLinkTarget::Box;
 
 template <class Value, class Taken>
 void Follow(SceneRuntimeContext& runtime, const ParsedLayer& layer, int index, const nlohmann::json& setting,
@@ -33,17 +33,10 @@ void BindPuppetAnimationLayerSettings(SceneRuntimeContext& runtime, const Parsed
   Follow<float>(runtime, layer, index, wpscene::Member(written, "blend"), &WPPuppetLayer::setBlend);
 }
 
-std::vector<Box> BoxAroundVertices(const WPMdl& model) {
-  constexpr double kFar = std::numeric_limits<double>::infinity();
-  Vector3d low{kFar, kFar, kFar}, high = -low;
-  for (const WPMdl::Mesh& mesh : model.meshes)
-    for (const Vector3f& position : mesh.positions)
-      for (int axis = 0; axis < 3; ++axis) {
-        low[axis] = std::min<double>(low[axis], position[axis]);
-        high[axis] = std::max<double>(high[axis], position[axis]);
-      }
-  if (!AllFinite(high - low)) return {};
-  return {{(high - low) * 0.5, linalg::Translation((high + low) * 0.5)}};
+std::vector<CollisionBox> BoxAroundVertices(const WPMdl& model) {
+  const std::optional<Box> box = ModelBounds(model);
+  if (!box) return {};
+  return {{(box->high - box->low) * 0.5, linalg::Translation((box->high + box->low) * 0.5)}};
 }
 
 }  // namespace
@@ -62,8 +55,20 @@ void StartPuppet(ParseContext& ctx, ParsedLayer& layer, const WPMdl& model, WPPu
     BindPuppetAnimationLayerSettings(*runtime, layer, static_cast<int>(i), written[i]);
 }
 
-std::vector<Box> ModelCollisionBoxes(const WPMdl& model) {
-  std::vector<Box> boxes;
+std::optional<Box> ModelBounds(const WPMdl& model) {
+  constexpr double kFar = std::numeric_limits<double>::infinity();
+  Vector3d low{kFar, kFar, kFar}, high = -low;
+  for (const WPMdl::Mesh& mesh : model.meshes)
+    for (const Vector3f& position : mesh.positions)
+      for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = std::min<double>(low[axis], position[axis]);
+        high[axis] = std::max<double>(high[axis], position[axis]);
+      }
+  return AllFinite(high - low) ? std::optional(Box{low, high}) : std::nullopt;
+}
+
+std::vector<CollisionBox> ModelCollisionBoxes(const WPMdl& model) {
+  std::vector<CollisionBox> boxes;
   for (std::size_t i = 0; model.puppet && i < model.puppet->bones.size(); ++i) {
     const WPPuppet::Bone& bone = model.puppet->bones[i];
     if (bone.hasHitBox && SquaredNorm(bone.hitBoxSize) >= 0.01f)

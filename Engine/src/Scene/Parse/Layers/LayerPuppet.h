@@ -2,8 +2,10 @@
 #pragma once
 
 #include <nlohmann/json_fwd.hpp>
+#include <optional>
 #include <vector>
 
+#include "Scene/LineOfSight.h"
 #include "Scene/Parse/ParseContext.h"
 
 namespace zadaradud {
@@ -18,6 +20,8 @@ void StartPuppet(ParseContext& ctx, ParsedLayer& layer, const WPMdl& model, WPPu
 
 // The hit boxes of the bones, or else one box around all vertices.
 std::vector<ParseContext::ParticleLinkTarget::Box> ModelCollisionBoxes(const WPMdl& model);
+// Around all its vertices. Nothing for a model that has none, or not all of them in the world.
+std::optional<Box> ModelBounds(const WPMdl& model);
 
 // Lets particles collide with the layer, if it has an id to be named by.
 void OfferToParticles(ParseContext& ctx, const ParsedLayer& layer, const WPMdl& model);

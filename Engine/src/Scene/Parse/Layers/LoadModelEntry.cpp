@@ -7,6 +7,7 @@
 
 #include "Runtime/Events/CursorEvents.h"
 #include "Runtime/Layers/LayerFlags.h"
+#include "Runtime/Layers/LayerTransforms.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Lighting/ShadowPlanning.h"
 #include "Scene/Parse/Layers/AddLayer.h"
@@ -141,6 +142,7 @@ bool LoadModelEntry(ParseContext& ctx, std::size_t index, const nlohmann::json& 
   if (SceneRuntimeContext* const runtime = ctx.scene->runtime.get()) {
     runtime->cursor->SetNodeCursorTarget(layer.name, true, object.solid, object.disablepropagation);
     runtime->flags->RegisterModelFlags(layer.name, object.rootmotion, object.castshadow);
+    if (const std::optional<Box> bounds = ModelBounds(model)) runtime->layers->RegisterNodeBox(layer.name, *bounds);
   }
 
   if (ctx.shadowCasting && object.castshadow)
