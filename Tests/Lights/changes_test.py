@@ -84,6 +84,15 @@ class Changes(Stage):
         self.play(switched)
         self.until(lambda picture: picture.difference(round_spot) < 9)
 
+    def test_a_script_switches_on_the_cookie_of_a_light_that_names_none(self):
+        def wall(**more):
+            return Scene([Box((0, 0, -1), (8, 8, 1))], [Light("lspot", (0, 0, 4), (0, 0, -1), radius=16, **more)], eye=(0, 0, 7),
+                         config={"spot": 2, "spotcookie": 1})
+        expected = self.play(wall(cookie=True))
+        self.play(wall(visible={"value": True, "script": """
+            export function update(value) { thisLayer.usecookie = true; return value; }"""}))
+        self.until(lambda picture: picture.difference(expected) < 3)
+
     def test_a_script_makes_the_first_caster(self):
         expected = self.play(yard())
         self.play(yard(box={"visible": False}, floor={"visible": {"script": MAKER, "value": True}}), choices={"on": False})

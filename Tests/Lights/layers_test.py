@@ -58,6 +58,12 @@ class Layers(Stage):
                     self.assert_shows(self.play(scene), scene)
                     self.assertGreater(scene.seen[0, False], 1000)
 
+    def test_a_scaled_lamp_lights_what_it_lit(self):
+        lamps = [lamp for lamp in four_kinds(22, (80, 60, 0)) if lamp.kind != "ltube"]  # whose other end is scaled, too
+        plain = Scene([wall()], lamps)
+        for each in lamps: each.more["scale"] = (0.5, 3, 2)
+        self.assert_shows(self.play(plain), plain)
+
     def test_a_composition_with_effects_shows_things_that_do_not_lie_in_its_plane(self):
         def scene(place, **how):
             return Scene([Box(place, (30, 24, 10), PAINT, **how.pop("more", {}))], [lamp()], **how)

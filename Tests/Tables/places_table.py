@@ -169,7 +169,7 @@ TELLING = {("hit", "parallax"), ("hit", "depth", "parallax"), ("hit", "anchor"),
            ("hit", "composition", "depth", "parallax"), ("spot", "composition", "depth", "parallax"),
            ("spot", "parallax"), ("spot", "perspective"), ("spot", "zoom"),
            ("spot", "depth", "parallax"), ("sparks", "parallax"), ("sparks", "anchor"), ("lamp", "parallax"),
-           ("lamp", "anchor"), ("child", "anchor"), ("particles", "parallax"), ("particles", "parent", "parallax")}
+           ("lamp", "composition", "parallax"), ("lamp", "anchor"), ("child", "anchor"), ("particles", "parallax"), ("particles", "parent", "parallax")}
 SPOT = {"effects": [{"file": "effects/spot.json"}]}
 table = Table("places")
 
@@ -196,7 +196,7 @@ for ways in itertools.chain(PAIRS, (("parallax", "depth", way) for way in ("pare
         child = {"image": "models/util/solidlayer.json", "size": (6, 6), "color": (0, 0, 1), "parent": 1,
                  "origin": (0, -16 / (2 if "parent" in ways else 1), 0)}
         row("child", ways, stage, stage.scene({}, [child]), {plus(MIDDLE, (0, round(16 * stage.zoom))): BLUE})
-    if "composition" not in ways and stage.unit == 1:  # a composition is lit before it moves
+    if stage.unit == 1:
         floor = {"id": 50, "image": "models/floor.json", **alone, "parallaxDepth": (0, 0)}
         lamp = {"light": "point", "origin": (0, 0, 0), "parent": 1, "radius": 10}
         row("lamp", ways, stage, stage.scene({}, [lamp], [floor]),

@@ -29,7 +29,7 @@ struct SceneLight {
   enum Flag : std::uint32_t { kCastShadow = 1, kUseCookie = 2, kCastVolumetrics = 4 };
 
   LightKind kind = LightKind::Point;
-  std::string cookie;  // the texture that it projects; empty for none
+  std::string cookie;  // the texture that a spot light can project; empty for none
   Vector3f colour{1, 1, 1};
   float radius = 0;
   float intensity = 0;

@@ -20,8 +20,7 @@ inline Matrix4d DrawnPlaceOf(const SceneLight& light) {
   return place;
 }
 
-// The axes are as long as the node is scaled.
-inline Vector3d AxisOf(const SceneLight& light) { return WorldColumn(light, 0); }
+inline Vector3d AxisOf(const SceneLight& light) { return linalg::Normalized(WorldColumn(light, 0)); }
 inline Vector3d UpOf(const SceneLight& light) { return WorldColumn(light, 1); }
 inline Vector3d PositionOf(const SceneLight& light) { return WorldColumn(light, 3) + light.aside; }
 

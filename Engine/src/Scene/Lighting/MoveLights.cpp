@@ -8,12 +8,20 @@ void MoveLightsWithTheirLayers(Scene& scene) {
   for (const auto& light : scene.lights) {
     if (!light || !light->node) continue;
     const SceneNode& node = *light->node;
-    light->aside = node.drawOffset.Cast<double>();
-    if (!node.Parent() || !scene.shaderValueUpdater) continue;
+    light->aside = node.drawOffset.Cast<double>() + MovedOnceLit(scene, node);
+    if (!node.Parent() || !scene.shaderValueUpdater || CompositionAround(scene, node)) continue;
     const Vector2d moved = scene.shaderValueUpdater->ParallaxOf(*node.Parent());
-    // What a composition shows is lit before the pointer moves it as a whole.
-    if (moved != Vector2d{} && !CompositionAround(scene, node)) light->aside += Vector3d{moved.x(), moved.y(), 0};
+    light->aside += Vector3d{moved.x(), moved.y(), 0};
   }
+}
+
+Vector3d MovedOnceLit(const Scene& scene, const SceneNode& layer) {
+  if (!scene.shaderValueUpdater || !scene.shaderValueUpdater->cameraParallax) return {};
+  const SceneNode* outermost = nullptr;
+  while (const SceneNode* const around = CompositionAround(scene, outermost ? *outermost : layer)) outermost = around;
+  if (!outermost) return {};
+  const Vector2d moved = scene.shaderValueUpdater->ParallaxOf(*outermost);
+  return {moved.x(), moved.y(), 0};
 }
 
 }  // namespace zadaradud

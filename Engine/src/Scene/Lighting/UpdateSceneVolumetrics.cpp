@@ -78,7 +78,7 @@ RenderVars RenderVarsOf(const SceneVolumetricLight& volume, const Scene& scene) 
       OfView(point ? shadows.pointRects : shadows.rects, view).value_or(Vector4f{0, 0, 1, 1}),
       Vector4f{0.99f * light.radius, CosOfDegrees(light.innerCone), CosOfDegrees(light.outerCone), light.intensity},
       With(PositionOf(light).Cast<float>(), light.Has(SceneLight::kCastVolumetrics) ? light.density : 0),
-      With(linalg::Normalized(AxisOf(light)).Cast<float>(), 0), With(light.colour, light.volumetricsExponent)};
+      With(AxisOf(light).Cast<float>(), 0), With(light.colour, light.volumetricsExponent)};
   if (point && volume.shadowed) {
     const std::optional<Vector4f> planned = OfView(shadows.pointProjections, view);
     vars[3] =

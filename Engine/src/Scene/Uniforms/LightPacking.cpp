@@ -4,8 +4,10 @@
 #include <span>
 
 #include "Scene/Lighting/LightFrame.h"
+#include "Scene/Lighting/MoveLights.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
+#include "Scene/Uniforms/DrawnWith.h"
 #include "Scene/Uniforms/UniformDraw.h"
 #include "Scene/Uniforms/UniformFrame.h"
 #include "Scene/Uniforms/UniformGroups.h"
@@ -35,11 +37,12 @@ constexpr std::array<std::string_view, LightPacking::kArrays> kArrayNames = {
 
 Vector3f ColourOf(const SceneLight& light) { return light.colour * light.intensity; }
 
-void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::Array, LightPacking::kArrays>& arrays) {
+void Store(const SceneLight& light, std::size_t slot, const Vector3d& aside,
+           std::array<LightPacking::Array, LightPacking::kArrays>& arrays) {
   const auto put = [&](Index array, const Vector4f& v) {
     std::copy(v.data, v.data + 4, arrays[array].values.begin() + static_cast<std::ptrdiff_t>(4 * slot));
   };
-  const Vector3f position = PositionOf(light).Cast<float>();
+  const Vector3f position = (PositionOf(light) - aside).Cast<float>();
   const Vector3f axis = AxisOf(light).Cast<float>();
   const Vector3f colour = ColourOf(light);
   switch (light.kind) {
@@ -57,7 +60,7 @@ void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::A
       const Vector4d end = DrawnPlaceOf(light) * With(light.controlPoint, 1).Cast<double>();
       put(kTubeColour, With(colour, light.radius));
       put(kTubeOriginA, With(position, light.exponent));
-      put(kTubeOriginB, Vector4d{end.x(), end.y(), end.z(), 0}.Cast<float>());
+      put(kTubeOriginB, With((Vector3d{end.x(), end.y(), end.z()} - aside).Cast<float>(), 0));
       break;
     }
     case LightKind::Directional:
@@ -71,9 +74,9 @@ void Store(const SceneLight& light, std::size_t slot, std::array<LightPacking::A
 
 }  // namespace
 
-const std::array<LightPacking::Array, LightPacking::kArrays>& LightPacking::Arrays(const Scene& scene) {
+const std::array<LightPacking::Array, LightPacking::kArrays>& LightPacking::Arrays(const Scene& scene, const Vector3d& aside) {
   const Vector3d direction = LightOrderDirection(scene);
-  if (drawing_ && arraysValid_ && direction == direction_) return arrays_;
+  if (drawing_ && arraysValid_ && direction == direction_ && aside == arraysAside_) return arrays_;
 
   const SceneLightConfig& config = scene.lightConfig;
   for (std::size_t i = 0; i < kArrays; ++i) {
@@ -86,21 +89,22 @@ const std::array<LightPacking::Array, LightPacking::kArrays>& LightPacking::Arra
   }
   PackSceneLights(scene, packed_);
   for (const auto& [light, slot] : packed_)
-    if (slot != kNoLightSlot) Store(*light, slot, arrays_);
+    if (slot != kNoLightSlot) Store(*light, slot, aside, arrays_);
   direction_ = direction;
+  arraysAside_ = aside;
   arraysValid_ = true;
   return arrays_;
 }
 
-const LightPacking::FourLights& LightPacking::Four(const Scene& scene) {
-  if (drawing_ && fourLightsValid_) return fourLights_;
+const LightPacking::FourLights& LightPacking::Four(const Scene& scene, const Vector3d& aside) {
+  if (drawing_ && fourLightsValid_ && aside == fourLightsAside_) return fourLights_;
   fourLights_ = {};
   for (const auto& light : scene.lights) {
     if (!light || light->kind != LightKind::None || !light->node || light->slot > 3) continue;
     const bool shines = light->node->VisibleInTree();
     const Vector3f colour = shines ? ColourOf(*light) : Vector3f{};
     const Vector3f premultiplied = colour * (light->radius * light->radius);
-    const Vector3f position = PositionOf(*light).Cast<float>();
+    const Vector3f position = (PositionOf(*light) - aside).Cast<float>();
     const std::size_t slot = light->slot;
     for (std::size_t i = 0; i < 3; ++i) {
       fourLights_.positions[4 * slot + i] = position[i];
@@ -109,14 +113,16 @@ const LightPacking::FourLights& LightPacking::Four(const Scene& scene) {
     }
     fourLights_.colourRadius[4 * slot + 3] = shines ? light->radius : 1;
   }
+  fourLightsAside_ = aside;
   fourLightsValid_ = true;
   return fourLights_;
 }
 
 void SendLights(const UniformDraw& draw) {
   LightPacking& lights = draw.frame.lights;
+  const Vector3d aside = MovedOnceLit(draw.scene, OwnerOf(draw.node, draw.data));
   if (draw.info.HasAny(uniforms::kFourLights)) {
-    const LightPacking::FourLights& four = lights.Four(draw.scene);
+    const LightPacking::FourLights& four = lights.Four(draw.scene, aside);
     draw.Set("g_LightsPosition", four.positions);
     draw.Set("g_LightsColorPremultiplied", four.premultiplied);
     draw.Send(BuiltIn::LightsColorRadius, four.colourRadius);
@@ -125,7 +131,7 @@ void SendLights(const UniformDraw& draw) {
     if (!values.empty()) draw.Set(name, values);
   };
   if (draw.info.Has(BuiltIn::LightArrays))
-    for (const auto& [name, values] : lights.Arrays(draw.scene)) sendArray(name, values);
+    for (const auto& [name, values] : lights.Arrays(draw.scene, aside)) sendArray(name, values);
 
   const SceneShadowState& shadows = draw.scene.shadows;
   if (!draw.info.Has(BuiltIn::ShadowFeatures) || (shadows.views.empty() && !shadows.cookiesUsed)) return;

@@ -14,7 +14,8 @@ namespace zadaradud {
 class Scene;
 struct UniformDraw;
 
-// Packs at most once in a frame while the view does not turn, and anew at every call between frames.
+// Packs at most once in a frame while the view does not turn and compositions keep to their places, and anew at every
+// call between frames.
 class LightPacking {
  public:
   // Four floats a light, for as many lights as the shaders are compiled for.
@@ -34,14 +35,16 @@ class LightPacking {
   void BeginDraw() { drawing_ = true, arraysValid_ = fourLightsValid_ = false; }
   void EndDraw() { drawing_ = false; }
 
-  const std::array<Array, kArrays>& Arrays(const Scene& scene);
-  const FourLights& Four(const Scene& scene);
+  // For what is drawn so far from where it is lit.
+  const std::array<Array, kArrays>& Arrays(const Scene& scene, const Vector3d& aside);
+  const FourLights& Four(const Scene& scene, const Vector3d& aside);
 
  private:
   std::array<Array, kArrays> arrays_{};
   FourLights fourLights_;
   std::vector<PackedSceneLight> packed_;  // kept, so that frames allocate nothing
   Vector3d direction_{0, 0, -1};          // that the arrays were packed for
+  Vector3d arraysAside_, fourLightsAside_;
   bool drawing_ = false, arraysValid_ = false, fourLightsValid_ = false;
 };
 

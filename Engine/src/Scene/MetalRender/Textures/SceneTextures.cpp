@@ -253,7 +253,7 @@ void SceneTextures::prepareLightCookies(Scene& scene) {
 
 void SceneTextures::refreshLightCookie(Scene& scene) {
   const SceneLight* const light = scene.shadows.cookieLight;
-  if (cookieResolved_ && light == cookieLight_) return;
+  if (cookieResolved_ && light == cookieLight_ && !videos_.owns(cookieName_)) return;  // a clip may change its texture
   cookieLight_ = light;
   cookieResolved_ = true;
 

@@ -10,6 +10,7 @@
 #include "Scene/MetalRender/Passes/PassEncoder.h"
 #include "Scene/MetalRender/Videos/VideoPlaneDraw.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneLight.h"
 #include "Utils/Log.h"
 
 namespace zadaradud::metal {
@@ -79,7 +80,7 @@ void VideoPlaneDraws::pumpVideoPlaneVariants(const Scene& scene, bool sampling) 
   for (std::size_t row = 0; sampling && row < graph_.prepared.size(); ++row) {
     if (MayGetAVariant(graph_.prepared[row])) graph_.prepared[row].videoPlaneState = requestPipelines(row);
   }
-  if (installed || demandedWithSampling_ != sampling) updateVideoDemand(sampling);
+  if (installed || demandedWithSampling_ != sampling) updateVideoDemand(scene, sampling);
   tellWhichAreRead();
 }
 
@@ -168,20 +169,26 @@ std::string VideoPlaneDraws::fill(VideoPlaneDraw& draw, const Scene& scene, cons
   return "";
 }
 
-void VideoPlaneDraws::updateVideoDemand(bool sampling) {
+void VideoPlaneDraws::updateVideoDemand(const Scene& scene, bool sampling) {
   demandedWithSampling_ = sampling;
   readers_.clear();
   MetalVideoTextures::Demands demands;
+  const auto read = [&](const std::string& name, std::size_t row) -> VideoConsumerDemand& {
+    readers_[name].push_back(row);
+    return demands.try_emplace(name, VideoConsumerDemand{false, false}).first->second;
+  };
   for (std::size_t row = 0; row < graph_.passes.size(); ++row) {
     if (graph_.passes[row].kind != MetalPassKind::Draw) continue;
     const std::vector<std::string>& names = graph_.passes[row].textures;
     const VideoPlaneDraw* const draw = sampling ? graph_.prepared[row].videoPlane.get() : nullptr;
     for (std::size_t slot = 0; slot < names.size(); ++slot) {
       if (!videos_.owns(names[slot])) continue;
-      readers_[names[slot]].push_back(row);
-      VideoConsumerDemand& demand = demands.try_emplace(names[slot], VideoConsumerDemand{false, false}).first->second;
+      VideoConsumerDemand& demand = read(names[slot], row);
       (draw && draw->slot == slot ? demand.planes : demand.converted) = true;
     }
+    if (graph_.passes[row].lightCookieSlots == 0) continue;
+    for (const auto& light : scene.lights)
+      if (videos_.owns(light->cookie)) read(light->cookie, row).converted = true;
   }
   videos_.setDemand(std::move(demands));
 }

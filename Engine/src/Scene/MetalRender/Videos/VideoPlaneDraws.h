@@ -44,7 +44,7 @@ class VideoPlaneDraws {
   VideoPlaneState requestPipelines(std::size_t row);
   std::string fill(VideoPlaneDraw& draw, const Scene& scene, const ScenePassDescription& description,
                    const SceneMetalVideoPlaneVariant& variant);
-  void updateVideoDemand(bool sampling);
+  void updateVideoDemand(const Scene& scene, bool sampling);
   void tellWhichAreRead();
 
   const GpuContext& gpu_;

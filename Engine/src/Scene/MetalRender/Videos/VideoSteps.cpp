@@ -4,17 +4,19 @@
 #include "Scene/MetalRender/MetalRenderImpl.h"
 #include "Scene/MetalRender/Textures/VideoPlaneSampling.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneLight.h"
 
 namespace zadaradud::metal {
 
 bool MetalRender::Impl::openVideos(Scene& scene, std::string& error) {
   std::vector<std::string> names;
-  for (const ScenePassDescription& pass : graph.passes) {
-    for (const std::string& name : pass.textures) {
-      const SceneTexture* const texture = Find(scene.textures, name);
-      if (texture && texture->isClip && std::ranges::find(names, name) == names.end()) names.push_back(name);
-    }
-  }
+  const auto add = [&](const std::string& name) {
+    const SceneTexture* const texture = Find(scene.textures, name);
+    if (texture && texture->isClip && std::ranges::find(names, name) == names.end()) names.push_back(name);
+  };
+  for (const ScenePassDescription& pass : graph.passes) std::ranges::for_each(pass.textures, add);
+  if (std::ranges::any_of(graph.passes, &ScenePassDescription::lightCookieSlots))
+    for (const auto& light : scene.lights) add(light->cookie);
   videos.configure(gpu.device);
   return videos.prepare(scene, names, error);
 }

@@ -102,7 +102,7 @@ bool LoadLightEntry(ParseContext& ctx, std::size_t index, const json& object, co
 
   std::unique_ptr<SceneLight> light = MakeLight(record, plan);
   light->node = layer.node;
-  if (!light->cookie.empty()) RegisterFileTexture(ctx, light->cookie, TextureHeaderOf(ctx, light->cookie));
+  if (light->kind == LightKind::Spot) RegisterFileTexture(ctx, light->cookie, TextureHeaderOf(ctx, light->cookie));
   if (ctx.shadowsActive || scene.volumetricsQuality != 0) light->onChange = LightChangeHandler(ctx.scene, *light);
   SceneLight& kept = *scene.lights.emplace_back(std::move(light));
   if (scene.runtime) BindLight(*scene.runtime, record, plan.name, kept);

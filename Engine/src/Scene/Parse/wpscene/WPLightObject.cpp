@@ -23,10 +23,8 @@ bool WPLightObject::FromJson(const nlohmann::json& object) {
   ReadPlainNumber(object, "lightsourcesize", lightsourcesize);
 
   ReadPlainFlag(object, "usecookie", usecookie);
-  if (usecookie) {
-    ReadPlainString(object, "cookie", cookie);
-    if (cookie.empty()) cookie = "cookie/flashlight1";
-  }
+  ReadPlainString(object, "cookie", cookie);
+  if (cookie.empty()) cookie = "cookie/flashlight1";
 
   ReadPlainFlag(object, "castvolumetrics", castvolumetrics);
   ReadPlainNumber(object, "density", density);

@@ -26,7 +26,7 @@ struct WPLightObject : WPMiscObjectBase {
   float lightsourcesize = 0;
 
   bool usecookie = false;
-  std::string cookie;  // a texture; never empty when it is used
+  std::string cookie;  // a texture; never empty, since a script may switch it on
 
   bool castvolumetrics = false;
   float density = 2;
