@@ -218,6 +218,46 @@ TEST(PuppetPictures, MasksHideWhatLiesOutsideThem) {
   }
 }
 
+// Seen through a window, a bar; before both a label with a picture of its own, which effects leave alone.
+TEST(PuppetPictures, MasksHideTheSameWhateverBecomesOfTheLayer) {
+  const std::array<double, 4> window{34, 28, 94, 68}, label{54, 38, 74, 48};
+  const json swapped = R"([{"file": "effects/swap.json"}])"_json;
+  const struct {
+    const char* what;
+    json members, effectsAround;  // of a composition that holds it
+    Colour colour = kRed;
+  } cases[] = {
+      {"plain", json::object(), {}},
+      {"with an effect", {{"effects", swapped}}, {}, kBlue},
+      {"with a blend mode", {{"colorBlendMode", 6}}, {}},
+      {"in a composition", {{"parent", 90}, {"origin", "0 0 0"}}, swapped, kBlue},
+      {"in one, with an effect", {{"parent", 90}, {"origin", "0 0 0"}, {"effects", swapped}}, swapped},
+  };
+  for (const auto& each : cases) {
+    Stage stage;
+    stage.WritePicture("skin", "-size 8x8 xc:red");
+    stage.WriteMaterial("skin", R"({"shader": "genericimage2", "blending": "translucent", "textures": ["skin"]})"_json);
+    json model = R"({"bones": [{}], "animations": [{"tracks": [[[10, 0], [10, 0]]]}]})"_json;
+    model["meshes"] = {Rectangles({{-40, -20, 20, 20, 0}, {-60, 8, 40, 36, 0}}, "skin"),
+                       Rectangles({{-20, -10, 0, 0, 0}}, "white")};
+    model["meshes"][0]["masks"] = R"([{"inner": [0], "outer": [1]}])"_json;
+    stage.WriteModel("eye", model);
+    if (!each.effectsAround.is_null())
+      stage.Add({{"id", 90},
+                 {"image", "models/util/composelayer.json"},
+                 {"size", "128 96"},
+                 {"copybackground", false},
+                 {"effects", each.effectsAround}});
+    stage.AddPuppet("eye", each.members);
+    const auto expected = [&](double x, double y) -> std::optional<Colour> {
+      const auto open = Inside(x, y, window, 2), onLabel = Inside(x, y, label);
+      if (!open || !onLabel) return std::nullopt;
+      return *onLabel ? kWhite : *open ? each.colour : kBlack;
+    };
+    EXPECT_EQ(stage.Shows(expected), "") << each.what;
+  }
+}
+
 TEST(PuppetPictures, AnAnimatedChannelFadesItsPatchIn) {
   Stage stage;
   stage.project["general"]["properties"]["speed"] = {{"type", "slider"}, {"value", 0}, {"min", 0}, {"max", 9}};

@@ -14,12 +14,12 @@ class SceneNode;
 // One pass of an effect.
 struct SceneImageEffectNode {
   std::string target;
-  std::shared_ptr<SceneNode> node;  // its mesh's first material is the pass's
+  std::shared_ptr<SceneNode> node;  // its mesh's first material is the pass's; a puppet's parts have others beside it
 
   // The names as they were built, from which every resolution starts afresh.
   bool namesSaved = false;
   std::string savedTarget;
-  std::vector<std::string> savedTextures;
+  std::vector<std::vector<std::string>> savedTextures;  // by material
 
   bool tinted = false;  // it is given the layer's colour and opacity
 };

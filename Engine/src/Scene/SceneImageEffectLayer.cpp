@@ -15,6 +15,13 @@ bool IsInput(std::string_view name) { return name.starts_with(kEffectInputPrefix
 bool IsOutput(std::string_view name) { return name.starts_with(kEffectOutputPrefix) || name == kOutputTarget; }
 bool IsWired(std::string_view name) { return IsInput(name) || IsOutput(name); }
 
+using Materials = std::vector<std::shared_ptr<SceneMaterial>>;
+
+const Materials& MaterialsOf(const SceneImageEffectNode& pass) {
+  static const Materials none;
+  return pass.node && pass.node->mesh ? pass.node->mesh->materials : none;
+}
+
 SceneMaterial* MaterialOf(const SceneImageEffectNode& pass) {
   return pass.node && pass.node->mesh ? pass.node->mesh->FirstMaterial().get() : nullptr;
 }
@@ -93,18 +100,23 @@ void SceneImageEffectLayer::RestoreAuthoredNames() {
       }
     }
     for (SceneImageEffectNode& pass : effect->passes) {
-      SceneMaterial* const material = MaterialOf(pass);
+      const Materials& materials = MaterialsOf(pass);
       if (!pass.namesSaved) {
         pass.savedTarget = pass.target;
-        pass.savedTextures = material ? material->textures : std::vector<std::string>();
+        for (const auto& material : materials)
+          pass.savedTextures.push_back(material ? material->textures : std::vector<std::string>());
         pass.namesSaved = true;
         continue;
       }
       // Names that somebody gave a pass since then stay; only what was wired here is undone.
       if (IsWired(pass.savedTarget)) pass.target = pass.savedTarget;
-      if (!material) continue;
-      for (std::size_t i = 0; i < std::min(pass.savedTextures.size(), material->textures.size()); ++i)
-        if (IsWired(pass.savedTextures[i])) material->textures[i] = pass.savedTextures[i];
+      for (std::size_t m = 0; m < std::min(pass.savedTextures.size(), materials.size()); ++m) {
+        if (!materials[m]) continue;
+        const std::vector<std::string>& saved = pass.savedTextures[m];
+        std::vector<std::string>& textures = materials[m]->textures;
+        for (std::size_t i = 0; i < std::min(saved.size(), textures.size()); ++i)
+          if (IsWired(saved[i])) textures[i] = saved[i];
+      }
     }
   }
 }
@@ -142,8 +154,11 @@ SceneImageEffectNode* SceneImageEffectLayer::WireActiveEffects(const SceneMesh& 
         continue;
       }
       if (IsOutput(pass.target)) pass.target = *output;
-      for (std::string& texture : material->textures)
-        if (IsInput(texture)) texture = *input;
+      for (const auto& each : MaterialsOf(pass)) {
+        if (!each) continue;
+        for (std::string& texture : each->textures)
+          if (IsInput(texture)) texture = *input;
+      }
       if (pass.target == *output) last = &pass;
 
       pass.node->mesh->submeshes = quad.submeshes;
@@ -158,19 +173,28 @@ SceneImageEffectNode* SceneImageEffectLayer::WireActiveEffects(const SceneMesh& 
 
 void SceneImageEffectLayer::MakeFinalDraw(SceneImageEffectNode& pass) {
   SceneNode& node = *pass.node;
-  const std::shared_ptr<SceneMaterial> material = node.mesh->FirstMaterial();
   pass.target = kOutputTarget;
   if (node.mesh->update != finalMesh_->update) {
+    Materials materials = std::move(node.mesh->materials);
     node.mesh = std::make_shared<SceneMesh>(finalMesh_->update);
-    node.mesh->materials.push_back(material);
+    node.mesh->materials = std::move(materials);
   }
   node.mesh->submeshes = finalMesh_->submeshes;
   Place(node, *finalNode_);
   node.SetCamera(finalCamera);
 
-  material->blendMode = finalBlend_;
-  if (finalDepthOverride) std::tie(material->depthTest, material->depthWrite) = *finalDepthOverride;
-  if (finalDepthTestOverride) material->depthTest = *finalDepthTestOverride;
+  const Materials& materials = node.mesh->materials;
+  std::vector<bool> paintsMask(materials.size());
+  for (const SceneMesh::Submesh& submesh : *node.mesh->submeshes)
+    if (const auto slot = static_cast<std::size_t>(submesh.materialIndex); slot < materials.size())
+      paintsMask[slot] = !submesh.target.empty();
+  for (std::size_t slot = 0; slot < materials.size(); ++slot) {
+    if (!materials[slot] || paintsMask[slot]) continue;
+    SceneMaterial& material = *materials[slot];
+    material.blendMode = finalBlend_;
+    if (finalDepthOverride) std::tie(material.depthTest, material.depthWrite) = *finalDepthOverride;
+    if (finalDepthTestOverride) material.depthTest = *finalDepthTestOverride;
+  }
 }
 
 }  // namespace zadaradud

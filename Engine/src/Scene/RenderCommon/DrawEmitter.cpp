@@ -88,33 +88,46 @@ void DrawEmitter::drawNode(const DrawSource& source) {
 void DrawEmitter::drawParts(const DrawSource& source) {
   const SceneMesh& mesh = *source.node->mesh;
   if (mesh.submeshes->size() <= 1) {
-    if (CanDraw(mesh, 0)) emitDraw(source, 0, 0, {});
+    if (CanDraw(mesh, 0)) emitDraw(source, 0, 0);
     return;
   }
-  for (std::size_t i = 0; i < mesh.submeshes->size(); ++i) {
-    const SceneMesh::Submesh& submesh = (*mesh.submeshes)[i];
-    const auto material = static_cast<std::size_t>(submesh.materialIndex);
-    if (!CanDraw(mesh, material)) continue;
-    if (submesh.maskPass && !submesh.target.empty()) recorder_.clearTarget(recorder_.resolve(submesh.target), true);
-    emitDraw(source, i, material, submesh.target);
+  bool first = true;
+  for (const Route& route : routesOf(source)) {
+    behindParts_.emplace();
+    for (std::size_t i = 0; i < mesh.submeshes->size(); ++i) emitPart(source, i, route, first);
+    first = false;
   }
+  behindParts_.reset();
 }
 
-void DrawEmitter::emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material,
-                           const std::string& submeshTarget) {
+// A mask lies where its parts are seen, so it is painted anew for each way that they go.
+void DrawEmitter::emitPart(const DrawSource& source, std::size_t index, const Route& route, bool first) {
+  const SceneMesh& mesh = *source.node->mesh;
+  const SceneMesh::Submesh& part = (*mesh.submeshes)[index];
+  const auto material = static_cast<std::size_t>(part.materialIndex);
+  if (!CanDraw(mesh, material)) return;
+  SelectSceneShadowMaterial(scene_, source.node, static_cast<std::uint32_t>(material));
+  if (part.target.empty()) return emitRoute(source, route, first, index, material);
+  const Route mask{recorder_.resolve(part.target), cameraFor(source, route), true};
+  if (part.maskPass) recorder_.clearTarget(mask.target, true);
+  emitRoute(source, mask, first, index, material);
+}
+
+void DrawEmitter::emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material) {
   SelectSceneShadowMaterial(scene_, source.node, static_cast<std::uint32_t>(material));
   bool first = true;
-  for (const Route& route : routesOf(source, submeshTarget)) {
-    rg::DrawPass::Desc desc;
-    desc.submesh = submesh;
-    desc.material = static_cast<std::uint32_t>(material);
-    emitRoute(source, route, first, std::move(desc));
+  for (const Route& route : routesOf(source)) {
+    emitRoute(source, route, first, submesh, material);
     first = false;
   }
 }
 
-void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool first, rg::DrawPass::Desc desc) {
-  const SceneMaterial& material = *source.node->mesh->materials[desc.material];
+void DrawEmitter::emitRoute(const DrawSource& source, const Route& route, bool first, std::size_t submesh,
+                            std::size_t slot) {
+  const SceneMaterial& material = *source.node->mesh->materials[slot];
+  rg::DrawPass::Desc desc;
+  desc.submesh = submesh;
+  desc.material = static_cast<std::uint32_t>(slot);
   desc.node = source.node;
   desc.layerNode = source.layerNode;
   desc.composition = route.composition;
@@ -162,16 +175,15 @@ bool DrawEmitter::isShownElsewhere(const DrawSource& source) const {
 
 // Its picture for others consists of parts that blend with each other.
 bool DrawEmitter::isGathered(const DrawSource& source) const {
-  return divider_ && source.role == DrawRole::Layer && !isWholePicture(source) && isShownElsewhere(source);
+  const bool finished = source.role == DrawRole::Layer || source.role == DrawRole::Final;
+  return divider_ && finished && !isWholePicture(source) && isShownElsewhere(source);
 }
 
-std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, const std::string& submeshTarget) {
+std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source) {
   const Route standard = defaultRoute(source);
   const bool compositeOnly = source.layerNode && source.layerNode->compositeOnly && source.target == kOutputTarget;
   std::vector<Route> routes;
-  if (!submeshTarget.empty()) {
-    routes.push_back({recorder_.resolve(submeshTarget), standard.camera, true});
-  } else if (isShownElsewhere(source)) {
+  if (isShownElsewhere(source)) {
     const std::string composite = LayerCompositeTargetKey(source.layerId);
     EnsureCompositeTarget(scene_, composite);
     const std::string camera = LayerCompositeCamera(source.layerId);
@@ -184,7 +196,7 @@ std::vector<DrawEmitter::Route> DrawEmitter::routesOf(const DrawSource& source, 
   }
   if (compositeOnly) {
     std::erase_if(routes, [](const Route& route) { return !route.target.starts_with(kLayerCompositePrefix); });
-  } else if (submeshTarget.empty() && source.target == kOutputTarget) {
+  } else if (source.target == kOutputTarget) {
     drawForOthers(source, routes);
   }
   return routes;
@@ -215,7 +227,9 @@ bool DrawEmitter::writesAlpha(const Route& route, const SceneMaterial& material)
 // Such a draw is copied into the layer's picture. Blended over nothing, its soft edges would darken: those who show the
 // picture weigh its colours with its opacity once more. Particles, glyphs and limbs lie over each other and must blend.
 bool DrawEmitter::isWholePicture(const DrawSource& source) {
-  return source.role == DrawRole::Final || (source.role == DrawRole::Layer && IsOneQuad(*source.node->mesh));
+  const SceneMesh& mesh = *source.node->mesh;
+  return (source.role == DrawRole::Final && mesh.submeshes->size() == 1) ||
+         (source.role == DrawRole::Layer && IsOneQuad(mesh));
 }
 
 AlphaBlendRule DrawEmitter::alphaRule(const DrawSource& source, const Route& route) const {
@@ -317,14 +331,17 @@ rg::TexNode* DrawEmitter::divide(const std::string& weighed, const std::string& 
   return recorder_.addDraw("divide by opacity", std::move(desc)).written;
 }
 
-// A draw cannot read what it writes, so it reads a copy.
+// A draw cannot read what it writes, so it reads a copy. The parts of a layer share one: none lies behind another.
 void DrawEmitter::snapshotTarget(rg::DrawPass::Desc& desc) {
-  std::string snapshot;
-  do {
-    snapshot = desc.target + "_snapshot_" + std::to_string(snapshots_++);
-  } while (scene_.renderTargets.contains(snapshot) || scene_.renderTargetAliases.contains(snapshot));
-  scene_.snapshotTargets.push_back(snapshot);
-  recorder_.addCopy(desc.target, snapshot);
+  std::string snapshot = behindParts_.value_or("");
+  if (snapshot.empty()) {
+    do {
+      snapshot = desc.target + "_snapshot_" + std::to_string(snapshots_++);
+    } while (scene_.renderTargets.contains(snapshot) || scene_.renderTargetAliases.contains(snapshot));
+    scene_.snapshotTargets.push_back(snapshot);
+    recorder_.addCopy(desc.target, snapshot);
+    if (behindParts_) behindParts_ = snapshot;
+  }
   std::ranges::replace(desc.textures, desc.target, snapshot);
 }
 
@@ -375,7 +392,7 @@ void DrawEmitter::drawCard(SceneNode& node, SceneImageEffectLayer& layer, bool o
 void DrawEmitter::drawCardOfParts(DrawSource source, const SceneImageEffectLayer& layer) {
   const std::string picture = source.target;
   const auto material = static_cast<std::size_t>(source.node->mesh->submeshes->front().materialIndex);
-  if (CanDraw(*source.node->mesh, material)) emitDraw(source, 0, material, {});
+  if (CanDraw(*source.node->mesh, material)) emitDraw(source, 0, material);
 
   source.target = recorder_.resolve(layer.SecondTarget());
   source.weighed = true;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -74,14 +75,15 @@ class DrawEmitter {
 
   void drawCardOfParts(DrawSource source, const SceneImageEffectLayer& layer);
   void drawParts(const DrawSource& source);
-  void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material, const std::string& submeshTarget);
-  void emitRoute(const DrawSource& source, const Route& route, bool first, rg::DrawPass::Desc desc);
+  void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material);
+  void emitPart(const DrawSource& source, std::size_t index, const Route& route, bool first);
+  void emitRoute(const DrawSource& source, const Route& route, bool first, std::size_t submesh, std::size_t slot);
   Route defaultRoute(const DrawSource& source) const;
   Route routeInto(const SceneNode& composition, const DrawSource& source) const;
   void drawForOthers(const DrawSource& source, std::vector<Route>& routes) const;
   bool isShownElsewhere(const DrawSource& source) const;
   bool isGathered(const DrawSource& source) const;
-  std::vector<Route> routesOf(const DrawSource& source, const std::string& submeshTarget);
+  std::vector<Route> routesOf(const DrawSource& source);
   std::string cameraFor(const DrawSource& source, const Route& route) const;
   bool writesAlpha(const Route& route, const SceneMaterial& material) const;
   static bool isWholePicture(const DrawSource& source);
@@ -108,6 +110,7 @@ class DrawEmitter {
   std::string mainCameraName_;
   SceneNode* const divider_;  // null without one: then colours stay weighed
   std::uint64_t snapshots_ = 0;
+  std::optional<std::string> behindParts_;  // while a layer is drawn in parts: what lies behind all of them, once taken
   std::unordered_set<const SceneImageEffectLayer*> clearedChainInputs_;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Scene/IsSeen.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 
@@ -84,7 +85,7 @@ void PuppetFollowers::Update(Group& group) const {
 void PuppetFollowers::Update(Channels& channels) const {
   channels.puppet.textureChannelWeights(scene_.runTime, channels.weights);
   const bool painted = std::ranges::any_of(channels.weights, [](float weight) { return weight > kVisibleWeight; });
-  channels.painter->visible = painted && channels.source->VisibleInTree();
+  channels.painter->visible = painted && IsSeen(*channels.source);
 }
 
 std::span<const float> PuppetFollowers::ChannelWeights(const SceneNode* painter) const {

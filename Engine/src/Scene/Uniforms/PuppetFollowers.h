@@ -22,7 +22,7 @@ class PuppetFollowers {
   // A node hangs on one bone at a time: the last one that it was attached to.
   void Attach(WPPuppetLayer puppet, std::vector<PuppetAttachment> attachments);
   void Detach(const SceneNode* node);
-  // The painter is drawn while the source is visible and some channel has weight.
+  // The painter is drawn while somebody sees the source and some channel has weight.
   void Paint(WPPuppetLayer puppet, SceneNode* source, SceneNode* painter, std::size_t channelCount);
   void Forget(const SceneNode* node);
 

@@ -110,16 +110,7 @@ LoadedPass LoadPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPa
 
 void RegisterPass(ParseContext& ctx, const EffectOwner& owner, const PlannedPass& plan, const LoadedPass& pass,
                   const EffectOptions& options) {
-  if (ctx.shaderValueUpdater) {
-    WPShaderValueData data;
-    data.layerNode = data.ownerNode = owner.node.get();
-    data.effectArea = &owner.chain->area;
-    data.parallaxDepth = {owner.object.parallaxDepth[0], owner.object.parallaxDepth[1]};
-    data.textureBindings.assign(pass.loaded.targetBindings.begin(), pass.loaded.targetBindings.end());
-    data.altModelScale = options.modelScale;
-    if (options.puppet) data.puppetLayer = *options.puppet;
-    ctx.shaderValueUpdater->SetNodeData(pass.node.get(), data);
-  }
+  SetPassData(ctx, owner, *pass.node, 0, pass.loaded, options);
   RegisterDrivenMaterialConstants(ctx, pass.material(), plan.material, pass.loaded.info, owner.name);
   if (pass.tinted) owner.materials.push_back(pass.material());
 }
@@ -194,6 +185,19 @@ void RegisterWithScripts(SceneRuntimeContext& runtime, const EffectOwner& owner,
 }
 
 }  // namespace
+
+void SetPassData(ParseContext& ctx, const EffectOwner& owner, SceneNode& pass, std::uint32_t material,
+                 const LoadedMaterial& loaded, const EffectOptions& options) {
+  if (!ctx.shaderValueUpdater) return;
+  WPShaderValueData data;
+  data.layerNode = data.ownerNode = owner.node.get();
+  data.effectArea = &owner.chain->area;
+  data.parallaxDepth = {owner.object.parallaxDepth[0], owner.object.parallaxDepth[1]};
+  data.textureBindings.assign(loaded.targetBindings.begin(), loaded.targetBindings.end());
+  data.altModelScale = options.modelScale;
+  if (options.puppet) data.puppetLayer = *options.puppet;
+  ctx.shaderValueUpdater->SetNodeData(&pass, material, data);
+}
 
 std::shared_ptr<SceneImageEffect> BuildEffect(ParseContext& ctx, const EffectOwner& owner, const WPImageEffect& effect,
                                               std::size_t position, const EffectOptions& options) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -17,6 +18,7 @@ struct WPImageObject;
 class SceneImageEffectLayer;
 class SceneNode;
 class WPPuppetLayer;
+struct LoadedMaterial;
 struct ParseContext;
 struct SceneImageEffect;
 
@@ -41,6 +43,10 @@ struct EffectOptions {
   Vector2f modelScale{1, 1};   // for "g_AltModelMatrix"
   const WPPuppetLayer* puppet = nullptr;
 };
+
+// Tells the uniforms of one material of a pass whose layer it shows. A pass that draws a puppet in parts has several.
+void SetPassData(ParseContext& ctx, const EffectOwner& owner, SceneNode& pass, std::uint32_t material,
+                 const LoadedMaterial& loaded, const EffectOptions& options);
 
 // `position` is the effect's place among the layer's. Null when a pass can't be loaded or there is none: then the chain
 // is as it was.

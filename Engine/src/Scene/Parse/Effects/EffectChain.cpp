@@ -2,6 +2,7 @@
 #include <string>
 #include <utility>
 
+#include "Runtime/Bindings/MaterialTint.h"
 #include "Runtime/Layers/EffectCards.h"
 #include "Runtime/Layers/FitPictures.h"
 #include "Runtime/SceneRuntimeContext.h"
@@ -76,7 +77,7 @@ Vector2f PictureScale(ParseContext& ctx, const ImageLayer& layer, const SceneMat
 // The layer's effects, and after them those that the engine adds.
 class ChainEffects {
  public:
-  ChainEffects(ParseContext& ctx, const ImageLayer& layer, const EffectOwner& owner)
+  ChainEffects(ParseContext& ctx, ImageLayer& layer, const EffectOwner& owner)
       : ctx_(ctx), layer_(layer), owner_(owner) {}
 
   void addOwnEffects() {
@@ -109,8 +110,14 @@ class ChainEffects {
 
   // Untinted, like the light: the picture that it reads has the layer's colour and alpha already.
   void addPuppet(const WPPuppetLayer& puppet) {
-    add(EffectOfMaterial(*layer_.puppet->passMaterial),
-        {.tinted = false, .readsPrevious = true, .puppet = puppet ? &puppet : nullptr});
+    const EffectOptions options{.tinted = false, .readsPrevious = true, .puppet = puppet ? &puppet : nullptr};
+    const std::shared_ptr<SceneImageEffect> made = add(EffectOfMaterial(*layer_.puppet->passMaterial), options);
+    if (!made) return;
+    SceneNode& pass = *made->passes.front().node;
+    AddPuppetParts(ctx_, layer_, owner_, pass, options);
+    if (layer_.puppet->animatedChannels == 0) return;
+    layer_.puppet->fading = pass.mesh->materials;
+    for (const auto& material : layer_.puppet->fading) SetMaterialAlpha(*material, layer_.puppet->opacity);
   }
 
  private:
@@ -122,7 +129,7 @@ class ChainEffects {
   }
 
   ParseContext& ctx_;
-  const ImageLayer& layer_;
+  ImageLayer& layer_;
   const EffectOwner& owner_;
   std::size_t position_ = 0;
   bool alwaysShown_ = false;  // some effect is, whatever scripts do

@@ -73,6 +73,7 @@ void LoadImagePuppet(ParseContext& ctx, ImageLayer& layer) {
     ZLOG_ERROR("layer %d: the puppet '%s' cannot be used", layer.plan.id, path.c_str());
     return;
   }
+  if (layer.puppet->animatedChannels != 0) layer.puppet->opacity = std::exchange(layer.object.alpha, 1.0f);
   const bool direct = !layer.hasEffects() && !layer.keepsChain && layer.puppet->animatedChannels == 0;
   wpscene::WPMaterial& bent = direct ? layer.object.material : MoveIntoOwnPass(layer);
   // A shader with bones and no vertices to go with it would have the whole scene refused.

@@ -89,7 +89,10 @@ void AddComposite(ParseContext& ctx, const ImageLayer& layer, SceneNode& node) {
 void BindTintAndAlpha(ParseContext& ctx, const ImageLayer& layer) {
   const wpscene::WPImageObject& object = layer.object;
   const auto [red, green, blue] = object.color;
-  RegisterAlphaSetting(ctx.scene->runtime.get(), layer.plan.name, object.alphaSetting, object.alpha, layer.materials);
+  const bool fadesLast = layer.puppet && !layer.puppet->fading.empty();
+  RegisterAlphaSetting(ctx.scene->runtime.get(), layer.plan.name, object.alphaSetting,
+                       fadesLast ? layer.puppet->opacity : object.alpha,
+                       fadesLast ? layer.puppet->fading : layer.materials);
   nlohmann::json untinted;
   if (object.systemTextureOnWhite) {
     untinted = layer.json;

@@ -1,15 +1,20 @@
-// The materials of a puppet that is drawn directly, in the order in which GenPuppetMesh makes its submeshes.
+// The materials of a puppet that is drawn in parts, in the order in which GenPuppetMesh makes its submeshes.
 #include <algorithm>
 #include <string>
 #include <utility>
 
+#include "Scene/Parse/Effects/BuildEffect.h"
+#include "Scene/Parse/Effects/EffectBuffers.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
 #include "Scene/Parse/Layers/ImagePuppet.h"
+#include "Scene/Parse/Materials/DrivenMaterialConstants.h"
 #include "Scene/Parse/Models/MdlMesh.h"
 #include "Scene/Parse/Models/ModelMaterials.h"
 #include "Scene/Parse/Models/WPMdlParser.h"
 #include "Scene/Parse/ParseContext.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneImageEffectLayer.h"
+#include "Scene/SceneNode.h"
 #include "Scene/TargetNames.h"
 #include "Utils/Log.h"
 
@@ -48,18 +53,26 @@ WPMaterial MaskMaterial(std::string shader, std::vector<std::string> textures) {
 
 std::string FirstTextureOf(const WPMaterial& record) { return record.textures.empty() ? "" : record.textures.front(); }
 
+bool ShowsAnotherPicture(const WPMaterial& part, const wpscene::WPImageObject& layer) {
+  const std::string picture = FirstTextureOf(part);
+  return !picture.empty() && picture != FirstTextureOf(layer.material);
+}
+
 class SlotLoader {
  public:
-  SlotLoader(ParseContext& ctx, ImageLayer& layer, SceneMesh& mesh)
-      : ctx_(ctx), object_(layer.object), puppet_(*layer.puppet), mesh_(mesh) {}
+  // With an input, the parts show that in place of the layer's picture, by the material of the puppet's pass.
+  SlotLoader(ParseContext& ctx, ImageLayer& layer, SceneMesh& mesh, std::string input)
+      : ctx_(ctx), object_(layer.object), puppet_(*layer.puppet), mesh_(mesh), input_(std::move(input)) {}
 
   bool AddMesh(const WPMdl::Mesh& mesh) {
     if (mesh.positions.empty()) return true;
-    const std::optional<WPMaterial> record = ReadPuppetMaterial(*ctx_.vfs, mesh.material);
+    std::optional<WPMaterial> record = ReadPuppetMaterial(*ctx_.vfs, mesh.material);
     if (!record) {
       ZLOG_ERROR("puppet mesh names no usable material ('%s')", mesh.material.c_str());
       return false;
     }
+    readsInput_ = !input_.empty() && !ShowsAnotherPicture(*record, object_);
+    if (!input_.empty()) record = PassMaterial(FirstTextureOf(*record));
     if (!AddBent(*record)) return false;
     if (!mesh.masks.empty()) AddMaskTarget(ctx_, kPuppetMaskTarget);
     const std::string picture = FirstTextureOf(FirstTextureOf(*record).empty() ? object_.material : *record);
@@ -102,18 +115,29 @@ class SlotLoader {
     return AddBent(std::move(record)) != nullptr;
   }
 
+  WPMaterial PassMaterial(std::string picture) const {
+    WPMaterial record = *puppet_.passMaterial;
+    if (record.textures.empty()) record.textures.emplace_back();
+    if (!readsInput_) record.textures.front() = std::move(picture);
+    return record;
+  }
+
   SceneMaterial* AddBent(WPMaterial record) {
     WPMdlParser::AddPuppetMatInfo(record, puppet_.model, 0);
-    SceneMaterial* const material = Add(std::move(record), {});
+    SceneMaterial* const material = Add(std::move(record), {.firstTexture = readsInput_ ? input_ : ""});
     if (!material) return nullptr;
-    SetLayerTint(ctx_, *material, object_);
+    // What the effects made has the layer's colour and opacity already.
+    if (readsInput_)
+      SetNeutralTint(*material);
+    else
+      SetLayerTint(ctx_, *material, object_);
     material->hardPixels = object_.nointerpolation;
     if (object_.colorBlendMode == 31) material->blendMode = BlendMode::Additive;
     return material;
   }
 
   SceneMaterial* Add(WPMaterial record, const MaterialLoadOptions& options) {
-    PuppetSlot slot{std::move(record)};
+    PuppetSlot slot{.record = std::move(record), .readsInput = readsInput_};
     SceneMaterial material;
     if (!LoadMaterial(ctx_, slot.record, material, slot.loaded, options)) return nullptr;
     puppet_.slots.push_back(std::move(slot));
@@ -125,14 +149,14 @@ class SlotLoader {
   const wpscene::WPImageObject& object_;
   ImagePuppet& puppet_;
   SceneMesh& mesh_;
+  const std::string input_;
+  bool readsInput_ = false;  // the mesh whose materials are being made
 };
 
-}  // namespace
-
-std::shared_ptr<SceneMesh> LoadPuppetSlots(ParseContext& ctx, ImageLayer& layer) {
+std::shared_ptr<SceneMesh> LoadParts(ParseContext& ctx, ImageLayer& layer, std::string input) {
   ImagePuppet& puppet = *layer.puppet;
   auto mesh = std::make_shared<SceneMesh>(MeshUpdate::Static);
-  SlotLoader loader(ctx, layer, *mesh);
+  SlotLoader loader(ctx, layer, *mesh, std::move(input));
   const auto add = [&loader](const WPMdl::Mesh& each) { return loader.AddMesh(each); };
   if (std::ranges::all_of(puppet.model.meshes, add) && !puppet.slots.empty()) {
     WPMdlParser::GenPuppetMesh(*mesh, puppet.model, true);
@@ -142,6 +166,30 @@ std::shared_ptr<SceneMesh> LoadPuppetSlots(ParseContext& ctx, ImageLayer& layer)
     GenPlainPuppetMesh(*mesh, puppet.model);
   }
   return mesh;
+}
+
+}  // namespace
+
+std::shared_ptr<SceneMesh> LoadPuppetSlots(ParseContext& ctx, ImageLayer& layer) { return LoadParts(ctx, layer, {}); }
+
+void AddPuppetParts(ParseContext& ctx, ImageLayer& layer, const EffectOwner& owner, SceneNode& pass,
+                    const EffectOptions& options) {
+  const auto isPlain = [&](const WPMdl::Mesh& mesh) {
+    const std::optional<WPMaterial> record = ReadPuppetMaterial(*ctx.vfs, mesh.material);
+    return mesh.masks.empty() && !(record && ShowsAnotherPicture(*record, layer.object));
+  };
+  if (std::ranges::all_of(layer.puppet->model.meshes, isPlain)) return;
+  const std::shared_ptr<SceneMesh> parts = LoadParts(ctx, layer, PingPong(owner.chainKey).read);
+  const std::vector<PuppetSlot>& slots = layer.puppet->slots;
+  if (slots.empty()) return;
+  owner.chain->FinalMesh().submeshes = parts->submeshes;
+  pass.mesh->materials = parts->materials;
+  for (std::uint32_t i = 0; i < slots.size(); ++i) {
+    const std::shared_ptr<SceneMaterial>& material = parts->materials[i];
+    SetPassData(ctx, owner, pass, i, slots[i].loaded, options);
+    RegisterDrivenMaterialConstants(ctx, material, slots[i].record, slots[i].loaded.info, owner.name);
+    if (!slots[i].readsInput) owner.materials.push_back(material);
+  }
 }
 
 }  // namespace zadaradud
