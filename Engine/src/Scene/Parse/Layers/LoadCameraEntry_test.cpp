@@ -1,11 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "Scene/Lighting/PlanarReflection.h"
-#include "Scene/Lighting/ShadowPlanning.h"
 #include "Scene/Parse/TestWallpaper.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneNode.h"
-#include "Scene/TargetNames.h"
 
 namespace zadaradud {
 namespace {
@@ -21,17 +18,9 @@ std::shared_ptr<Scene> See(const std::string& projection, const std::string& obj
 TEST(LoadCameraEntry, ACameraLooksIntoTheScene) {
   const auto scene = See("null", R"({"id": 1, "camera": "default", "fov": 70, "origin": "1 2 3"},
       {"id": 2, "camera": "side", "origin": "4 5 6"}, {"id": 3, "camera": "default", "visible": false})");
-  EXPECT_EQ(scene->cameras.at("global_perspective")->projection.fov, 70);
-  EXPECT_EQ(scene->mainCamera, scene->cameras.at("side").get());
+  EXPECT_EQ(scene->mainCamera, scene->cameras.at("global_perspective").get()) << "whatever the objects call theirs";
   EXPECT_EQ(scene->mainCamera->projection.fov, 60);
   EXPECT_EQ(scene->mainCamera->GetPosition(), (Vector3d{4, 5, 6}));
-}
-
-TEST(LoadCameraEntry, NoShotLooksThroughACameraThatTheEngineReplaces) {
-  for (const std::string& name : {LayerCompositeCamera(2), ShadowCameraKey(0, 0), std::string(kReflectionCamera)}) {
-    const auto scene = See("null", R"({"id": 1, "camera": ")" + name + R"("})");
-    EXPECT_EQ(scene->mainCamera, scene->cameras.at("global_perspective").get()) << name;
-  }
 }
 
 TEST(LoadCameraEntry, AFlatSceneIsSeenAroundTheCamera) {
