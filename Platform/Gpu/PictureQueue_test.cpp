@@ -7,8 +7,8 @@
 namespace gpu {
 namespace {
 
-struct Picture : Labelled<ShownPicture> {
-  explicit Picture(std::vector<double>& times) : times(times) {}
+struct TimedPicture : Labelled<ShownPicture> {
+  explicit TimedPicture(std::vector<double>& times) : times(times) {}
   Ref<Texture> texture() override { return nullptr; }
   void onPresented(std::function<void(double)>) override {}
   void show(double) override {}
@@ -21,7 +21,7 @@ struct Picture : Labelled<ShownPicture> {
 std::vector<double> timesBehind(int early, int seconds, int pause = 0) {
   std::vector<double> times;
   PictureQueue queue;
-  const auto add = [&] { queue.add(std::make_shared<Picture>(times), 0); };
+  const auto add = [&] { queue.add(std::make_shared<TimedPicture>(times), 0); };
   for (int i = 0; i < early; ++i) add();
   for (int now = 1; now <= seconds; ++now) {
     if (now != pause) add();
@@ -42,7 +42,7 @@ TEST(PictureQueue, LeavesOneOutWhenAnotherWasAlwaysWaitingBehindIt) {
 TEST(PictureQueue, ShowsOneEarlyWhenEachHadToWaitForTheOneBefore) {
   std::vector<double> times;
   PictureQueue queue;
-  const auto add = [&] { queue.add(std::make_shared<Picture>(times), 2); };
+  const auto add = [&] { queue.add(std::make_shared<TimedPicture>(times), 2); };
   add();
   for (int now = 2; now <= 100; ++now) {
     queue.tick(now, 1);
