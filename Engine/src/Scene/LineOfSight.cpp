@@ -40,8 +40,8 @@ std::optional<Vector2d> MeetPlane(const LineOfSight& line, const Matrix4d& m, co
   return Vector2d{across, up};
 }
 
-std::optional<Stretch> StretchInBox(const LineOfSight& line, const Box& box) {
-  Stretch inside{-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+std::optional<LinePart> PartInBox(const LineOfSight& line, const Box& box) {
+  LinePart inside{-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
   for (int axis = 0; axis < 3; ++axis) {
     const double start = line.nearest[axis], along = line.along[axis];
     if (along == 0) {
@@ -59,7 +59,7 @@ std::optional<Vector3d> MeetBox(const LineOfSight& line, const Matrix4d& world, 
   if (!intoThing) return std::nullopt;
   const Vector4d nearest = *intoThing * Vector4d{line.nearest.x(), line.nearest.y(), line.nearest.z(), 1};
   const LineOfSight own{{nearest.x(), nearest.y(), nearest.z()}, linalg::Linear(*intoThing) * line.along};
-  const std::optional<Stretch> inside = StretchInBox(own, box);
+  const std::optional<LinePart> inside = PartInBox(own, box);
   if (!inside || inside->leaves < 0 || inside->enters > 1) return std::nullopt;
   return own.nearest + own.along * std::max(inside->enters, 0.0);
 }

@@ -25,10 +25,10 @@ struct Box {
 };
 
 // The part of the line that lies in the box, as shares of its way; also before its beginning and past its end.
-struct Stretch {
+struct LinePart {
   double enters, leaves;
 };
-std::optional<Stretch> StretchInBox(const LineOfSight& line, const Box& box);
+std::optional<LinePart> PartInBox(const LineOfSight& line, const Box& box);
 
 // Where the line first meets the box of a thing that stands in the world like this, in the thing's own coordinates.
 std::optional<Vector3d> MeetBox(const LineOfSight& line, const Matrix4d& world, const Box& box);

@@ -26,7 +26,7 @@ Matrix4f Placed(const Matrix4f& bone, const WPPuppet::Attachment& attachment) {
 // The whole line counts, also behind its origin.
 bool LineMeetsBox(const Vector3d& origin, const Vector3d& direction, const Vector3f& halfExtents) {
   const Vector3d half{std::abs(halfExtents.x()), std::abs(halfExtents.y()), std::abs(halfExtents.z())};
-  return StretchInBox({origin, direction}, {-half, half}).has_value();
+  return PartInBox({origin, direction}, {-half, half}).has_value();
 }
 
 char Lower(char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter; }
