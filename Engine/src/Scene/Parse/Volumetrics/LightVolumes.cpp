@@ -44,7 +44,7 @@ Shape Cone() {
   return cone;
 }
 
-Shape Box() {
+Shape Cube() {
   return {{{-1, -1, 0}, {1, -1, 0}, {-1, 1, 0}, {1, 1, 0}, {-1, -1, 1}, {1, -1, 1}, {-1, 1, 1}, {1, 1, 1}},
           {0, 1, 2, 1, 3, 2, 4, 6, 5, 5, 6, 7, 0, 4, 1, 1, 4, 5, 2, 3, 6, 3, 7, 6, 0, 2, 4, 2, 6, 4, 1, 5, 3, 3, 5, 7}};
 }
@@ -52,7 +52,7 @@ Shape Box() {
 }  // namespace
 
 SceneMesh::Submesh MakeLightVolume(const SceneLight& light) {
-  const Shape shape = light.kind == LightKind::Point ? Sphere() : light.Has(SceneLight::kUseCookie) ? Box() : Cone();
+  const Shape shape = light.kind == LightKind::Point ? Sphere() : light.Has(SceneLight::kUseCookie) ? Cube() : Cone();
   SceneVertexArray vertices({{"a_Position", VertexType::Float3, true}}, shape.points.size());
   for (const Vector3d& point : shape.points) vertices.AddVertex(point.Cast<float>().data);
   const std::vector<std::uint16_t> corners(shape.corners.begin(), shape.corners.end());
