@@ -51,8 +51,10 @@ void ParticleSubSystem::RebuildMesh() {
   for (const auto& child : children_) child->RebuildMesh();
 }
 
+// One that draws nothing itself may move others.
 bool ParticleSubSystem::Seen() const {
-  return std::ranges::any_of(renderers_, [](const auto& renderer) { return !renderer->Hidden(); }) ||
+  return renderers_.empty() ||
+         std::ranges::any_of(renderers_, [](const auto& renderer) { return !renderer->Hidden(); }) ||
          std::ranges::any_of(children_, [](const auto& child) { return child->Seen(); });
 }
 

@@ -27,12 +27,13 @@ TEST(WPLightObject, ReadsItsMembers) {
   EXPECT_FALSE(WPLightObject().FromJson(json::array()));
 }
 
-TEST(WPLightObject, HasACookieOnlyWhenItUsesOne) {
+TEST(WPLightObject, HasACookieThatAScriptMaySwitchOn) {
   const std::pair<json, std::string> cases[] = {
       {{{"usecookie", true}}, "cookie/flashlight1"},
       {{{"usecookie", true}, {"cookie", ""}}, "cookie/flashlight1"},
       {{{"usecookie", true}, {"cookie", "window"}}, "window"},
-      {{{"cookie", "window"}}, ""},
+      {{{"cookie", "window"}}, "window"},
+      {json::object(), "cookie/flashlight1"},
   };
   for (const auto& [object, cookie] : cases) {
     WPLightObject light;
