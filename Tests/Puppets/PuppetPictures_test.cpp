@@ -258,6 +258,66 @@ TEST(PuppetPictures, MasksHideTheSameWhateverBecomesOfTheLayer) {
   }
 }
 
+// An eye that shows through a window, and a closed lid over it. Faded to half over grey, none shines through another.
+TEST(PuppetPictures, OverlappingPartsFadeAsOnePicture) {
+  const std::array<double, 4> window{34, 28, 94, 68}, lid{54, 38, 74, 78};
+  const json swapped = R"([{"file": "effects/swap.json"}])"_json, held{{"parent", 90}, {"origin", "0 0 0"}};
+  const Colour halfRed{179, 51, 51}, halfBlue{51, 51, 179}, halfWhite{179, 179, 179}, grey{102, 102, 102};
+  const struct {
+    const char* what;
+    json members;
+    bool composed = false;
+    Colour colour;
+  } cases[] = {
+      {"plain", json::object(), false, halfRed},
+      {"with an effect", {{"effects", swapped}}, false, halfBlue},
+      {"in a composition", held, true, halfRed},
+      {"bound to a slider", {{"alpha", {{"user", "there"}, {"value", 1}}}}, false, halfRed},
+      {"with an effect, bound to one",
+       {{"alpha", {{"user", "there"}, {"value", 1}}}, {"effects", swapped}},
+       false,
+       halfBlue},
+  };
+  for (const auto& each : cases) {
+    Stage stage;
+    stage.document["general"]["clearcolor"] = "0.4 0.4 0.4";
+    stage.project["general"]["properties"]["there"] = {{"type", "slider"}, {"value", 0.5}, {"min", 0}, {"max", 1}};
+    stage.WritePicture("skin", "-size 8x8 xc:red");
+    stage.WriteMaterial("skin", R"({"shader": "genericimage2", "blending": "translucent", "textures": ["skin"]})"_json);
+    json model = R"({"bones": [{}], "animations": [{"tracks": [[[10, 0], [10, 0]]]}]})"_json;
+    model["meshes"] = {Rectangles({{-40, -20, 20, 20, 0}, {-60, 8, 40, 36, 0}}, "skin"),
+                       Rectangles({{-20, -10, 0, 30, 0}}, "white")};
+    model["meshes"][0]["masks"] = R"([{"inner": [0], "outer": [1]}])"_json;
+    stage.WriteModel("eye", model);
+    if (each.composed)
+      stage.Add({{"id", 90},
+                 {"image", "models/util/composelayer.json"},
+                 {"size", "128 96"},
+                 {"copybackground", false},
+                 {"effects", json::array()}});
+    json members{{"alpha", 0.5}};
+    members.update(each.members);
+    stage.AddPuppet("eye", members);
+    const auto faded = [&](Colour skin, Colour label, Colour behind) {
+      return [=](double x, double y) -> std::optional<Colour> {
+        const auto open = Inside(x, y, window, 2), onLid = Inside(x, y, lid);
+        if (!open || !onLid) return std::nullopt;
+        return *onLid ? label : *open ? skin : behind;
+      };
+    };
+    const auto player = stage.Play();
+    EXPECT_EQ(Difference(player->picture(1), faded(each.colour, halfWhite, grey)), "") << each.what;
+    if (!each.members.contains("alpha")) continue;
+    const Colour whole = each.colour == halfRed ? kRed : kBlue;
+    for (const bool there : {true, false}) {
+      player->preview(there ? R"({"there": 1})" : R"({"there": 0.5})");
+      const auto expected = there ? faded(whole, kWhite, grey) : faded(each.colour, halfWhite, grey);
+      EXPECT_TRUE(player->waitFor([&](const auto& picture) { return Difference(picture, expected).empty(); }))
+          << each.what << there;
+    }
+  }
+}
+
 TEST(PuppetPictures, AnAnimatedChannelFadesItsPatchIn) {
   Stage stage;
   stage.project["general"]["properties"]["speed"] = {{"type", "slider"}, {"value", 0}, {"min", 0}, {"max", 9}};

@@ -22,6 +22,7 @@
 #include "Runtime/Texts/TextLayers.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/PuppetParts.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
@@ -47,6 +48,14 @@ Vector3f AnglesOf(const Matrix4d& turn) {
   const double x = locked ? std::atan2(-turn(1, 2), turn(1, 1)) : std::atan2(turn(2, 1), turn(2, 2));
   const double z = locked ? 0 : std::atan2(turn(1, 0), turn(0, 0));
   return Vector3d{x, y, z}.Cast<float>();
+}
+
+// A half transparent puppet is drawn in other steps.
+void NoteFading(SceneChanges& changes, const std::vector<std::shared_ptr<SceneMaterial>>& materials, float before,
+                float now) {
+  const auto showsParts = [](const auto& material) { return ShowsPuppetParts(material.get()); };
+  if ((before < 1) != (now < 1) && std::ranges::any_of(materials, showsParts))
+    changes.MarkSceneGraphMutated("fading-puppet");
 }
 
 }  // namespace
@@ -263,7 +272,13 @@ void LayerTransforms::RegisterNodeAlpha(std::string name, std::vector<std::share
   const auto binding = std::make_shared<NodeAlphaBinding>(std::move(materials), alpha, value.get());
   nodeAlphaBindings_[std::move(name)] = binding;
   context_.values->RegisterDynamicValueListener(
-      std::move(value), [binding](const DynamicValue& now) { binding->Apply(now.getFloat()); }, true);
+      std::move(value),
+      [this, binding](const DynamicValue& now) {
+        const float before = binding->alpha;
+        binding->Apply(now.getFloat());
+        NoteFading(*context_.changes, binding->materials, before, binding->alpha);
+      },
+      true);
 }
 
 void LayerTransforms::SetFollowsNodeAlpha(std::string_view name, const std::shared_ptr<SceneMaterial>& material,
@@ -284,10 +299,12 @@ std::optional<float> LayerTransforms::NodeAlpha(std::string_view name) const {
 bool LayerTransforms::SetNodeAlpha(std::string_view name, float alpha) {
   const auto* const binding = Find(nodeAlphaBindings_, name);
   if (!binding) return false;
-  if (DynamicValue* const value = (*binding)->value)
+  if (DynamicValue* const value = (*binding)->value) {
     value->update(alpha);
-  else if ((*binding)->alpha != alpha)
+  } else if (const float before = (*binding)->alpha; before != alpha) {
     (*binding)->Apply(alpha);
+    NoteFading(*context_.changes, (*binding)->materials, before, alpha);
+  }
   return true;
 }
 

@@ -23,6 +23,7 @@
 #include "Runtime/Texts/TextCards.h"
 #include "Runtime/Texts/TextLayers.h"
 #include "Scene/IShaderValueUpdater.h"
+#include "Scene/PuppetParts.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneNode.h"
 #include "Scene/Text/TextAtlasImages.h"
@@ -64,8 +65,8 @@ std::shared_ptr<SceneNode> CopyNode(const SceneNode& original, std::string name,
   return node;
 }
 
-float UserAlphaOf(const SceneMesh& mesh) {
-  const std::shared_ptr<SceneMaterial> material = mesh.FirstMaterial();
+float UserAlphaOf(const std::vector<std::shared_ptr<SceneMaterial>>& fading) {
+  const SceneMaterial* const material = fading.empty() ? nullptr : fading.front().get();
   const ShaderValue* const alpha = material ? Find(material->constants, "g_UserAlpha") : nullptr;
   return alpha && !alpha->empty() ? (*alpha)[0] : 1;
 }
@@ -140,7 +141,8 @@ void RuntimeLayers::CopyRecords(const SceneNode& original, SceneNode& copy) {
     context_.flags->RegisterImageLayerFlags(
         copy.name, nullptr, ImageLayerFlags(*flags),
         context_.scene->hdr ? copy.mesh->materials : std::vector<std::shared_ptr<SceneMaterial>>());
-  context_.layers->RegisterNodeAlpha(copy.name, copy.mesh->materials, UserAlphaOf(*copy.mesh));
+  const std::vector<std::shared_ptr<SceneMaterial>> fading = FadingMaterials(*copy.mesh);
+  context_.layers->RegisterNodeAlpha(copy.name, fading, UserAlphaOf(fading));
   context_.materials->CopyMaterialConstants(original.mesh->materials, copy.mesh->materials);
   for (const std::shared_ptr<SceneMaterial>& material : copy.mesh->materials)
     context_.uniforms->AddSceneUniformMaterial(material);

@@ -7,6 +7,7 @@
 #include "Scene/DrawnPlace.h"
 #include "Scene/Lighting/PlanarReflection.h"
 #include "Scene/Lighting/SelectSceneShadowMaterial.h"
+#include "Scene/PuppetParts.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
 #include "Scene/SceneImageEffectLayer.h"
@@ -91,13 +92,29 @@ void DrawEmitter::drawParts(const DrawSource& source) {
     if (CanDraw(mesh, 0)) emitDraw(source, 0, 0);
     return;
   }
+  const auto last = static_cast<std::size_t>(mesh.submeshes->back().materialIndex);
+  const bool showsParts = CanDraw(mesh, last) && ShowsPuppetParts(mesh.materials[last].get());
+  const bool faded = showsParts && PuppetIsFaded(*mesh.materials[last]);
+  const std::size_t parts = mesh.submeshes->size() - (showsParts ? 1 : 0);
   bool first = true;
   for (const Route& route : routesOf(source)) {
     behindParts_.emplace();
-    for (std::size_t i = 0; i < mesh.submeshes->size(); ++i) emitPart(source, i, route, first);
+    const Route into = faded ? routeOfParts(source, route) : route;
+    for (std::size_t i = 0; i < parts; ++i) emitPart(source, i, into, first);
+    if (faded) emitRoute(source, route, first, parts, last);
     first = false;
   }
   behindParts_.reset();
+}
+
+// Into a picture of their own, as they are seen where the layer is drawn.
+DrawEmitter::Route DrawEmitter::routeOfParts(const DrawSource& source, const Route& route) {
+  Route parts = route;
+  parts.target = PartsTarget(scene_, route.target);
+  parts.camera = cameraFor(source, route);
+  parts.fromSubmesh = parts.weighed = true;
+  recorder_.clearTarget(parts.target, true);
+  return parts;
 }
 
 // A mask lies where its parts are seen, so it is painted anew for each way that they go.
@@ -255,7 +272,9 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
       links.push_back({0, slot, LayerOfLink(name), source.layerId});
       continue;
     }
-    std::string bound = name == kBehindTarget ? targetBehind(source, route) : recorder_.resolve(name);
+    std::string bound = name == kBehindTarget        ? targetBehind(source, route)
+                        : name == kPuppetPartsTarget ? PartsTarget(scene_, route.target)
+                                                     : recorder_.resolve(name);
     if (recorder_.reflectionMode && bound == kReflectionTarget && route.target == kReflectionTarget) {
       ensureUnboundTexture();
       desc.textures[slot] = kUnboundTexture;

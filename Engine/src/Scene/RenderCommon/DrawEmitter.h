@@ -75,6 +75,7 @@ class DrawEmitter {
 
   void drawCardOfParts(DrawSource source, const SceneImageEffectLayer& layer);
   void drawParts(const DrawSource& source);
+  Route routeOfParts(const DrawSource& source, const Route& route);
   void emitDraw(const DrawSource& source, std::size_t submesh, std::size_t material);
   void emitPart(const DrawSource& source, std::size_t index, const Route& route, bool first);
   void emitRoute(const DrawSource& source, const Route& route, bool first, std::size_t submesh, std::size_t slot);

@@ -50,6 +50,23 @@ std::optional<ImagePuppet> ReadPuppet(ParseContext& ctx, const std::string& path
   return puppet;
 }
 
+// Parts that add their light or blend with what lies behind them need that while they are drawn, as do those that stand
+// in the scene's depth.
+bool FadesAsOne(const fs::VFS& vfs, const wpscene::WPImageObject& object, const WPMdl& model) {
+  const auto blends = [](const wpscene::WPMaterial& material) {
+    return material.blending == "translucent" && material.depthtest == "disabled";
+  };
+  if (object.colorBlendMode != 0 || !blends(object.material)) return false;
+  std::size_t parts = 0;
+  for (const WPMdl::Mesh& mesh : model.meshes) {
+    if (mesh.positions.empty()) continue;
+    const std::optional<wpscene::WPMaterial> material = ReadPuppetMaterial(vfs, mesh.material);
+    if (!material || !blends(*material)) return false;
+    parts += 1 + mesh.masks.size();
+  }
+  return parts > 1;
+}
+
 // The light and the blending with what lies behind need to know where the bones have put the picture.
 wpscene::WPMaterial& MoveIntoOwnPass(ImageLayer& layer) {
   wpscene::WPMaterial& own = layer.object.material;
@@ -73,7 +90,9 @@ void LoadImagePuppet(ParseContext& ctx, ImageLayer& layer) {
     ZLOG_ERROR("layer %d: the puppet '%s' cannot be used", layer.plan.id, path.c_str());
     return;
   }
-  if (layer.puppet->animatedChannels != 0) layer.puppet->opacity = std::exchange(layer.object.alpha, 1.0f);
+  layer.puppet->fadesAsOne = FadesAsOne(*ctx.vfs, layer.object, layer.puppet->model);
+  if (layer.puppet->fadesAsOne || layer.puppet->animatedChannels != 0)
+    layer.puppet->opacity = std::exchange(layer.object.alpha, 1.0f);
   const bool direct = !layer.hasEffects() && !layer.keepsChain && layer.puppet->animatedChannels == 0;
   wpscene::WPMaterial& bent = direct ? layer.object.material : MoveIntoOwnPass(layer);
   // A shader with bones and no vertices to go with it would have the whole scene refused.

@@ -37,8 +37,9 @@ struct ImagePuppet {
   std::size_t animatedChannels = 0;                 // up to the last one that an animation shows
   std::optional<wpscene::WPMaterial> passMaterial;  // of its own pass; nothing when it is drawn directly
   std::vector<PuppetSlot> slots;                    // empty when one material draws all of it
-  float opacity = 1;      // of a layer with patches: the last pass has it, once all is painted
-  LayerMaterials fading;  // those of that pass
+  bool fadesAsOne = false;  // it has parts that may lie over each other: see Scene/PuppetParts.h
+  float opacity = 1;        // of such a layer, and of one with patches: what is drawn last has it, once all is painted
+  LayerMaterials fading;    // the materials of that
 };
 
 // Reads the puppet that the layer's model names, decides how it is drawn, and changes the layer to suit. A puppet that

@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "Runtime/Bindings/MaterialTint.h"
 #include "Scene/Parse/Effects/BuildEffect.h"
 #include "Scene/Parse/Effects/EffectBuffers.h"
 #include "Scene/Parse/Layers/ImageLayer.h"
@@ -12,6 +13,7 @@
 #include "Scene/Parse/Models/ModelMaterials.h"
 #include "Scene/Parse/Models/WPMdlParser.h"
 #include "Scene/Parse/ParseContext.h"
+#include "Scene/PuppetParts.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
@@ -23,12 +25,18 @@ namespace {
 
 using wpscene::WPMaterial;
 
-constexpr const char* kMultiplyVertex =
+constexpr const char* kWholeVertex =
     "attribute vec3 a_Position;\nattribute vec2 a_TexCoord;\nvarying vec2 v_TexCoord;\nvoid main() {\n"
     "  gl_Position = vec4(a_Position.xy, 0.0, 1.0);\n  v_TexCoord = a_TexCoord;\n}\n";
 constexpr const char* kMultiplyFragment =
     "uniform sampler2D g_Texture0;\nvarying vec2 v_TexCoord;\nvoid main() {\n"
     "  gl_FragColor = vec4(texSample2D(g_Texture0, v_TexCoord).r, 0.0, 0.0, 1.0);\n}\n";
+
+// Blended over nothing, the colours are weighed with their opacity.
+constexpr const char* kPartsFragment =
+    "uniform sampler2D g_Texture0;\nuniform float g_Alpha;\nvarying vec2 v_TexCoord;\nvoid main() {\n"
+    "  vec4 parts = texSample2D(g_Texture0, v_TexCoord);\n"
+    "  gl_FragColor = vec4(parts.rgb / max(parts.a, 0.0001), parts.a * g_Alpha);\n}\n";
 
 // Half as large as the scene's picture. All puppets of the scene take turns with it.
 void AddMaskTarget(ParseContext& ctx, const char* name) {
@@ -81,6 +89,18 @@ class SlotLoader {
     return true;
   }
 
+  // What shows all of them as one picture.
+  bool AddWhole() {
+    SceneMaterial* const material = Add(MaskMaterial("puppet_parts", {std::string(kOutputTarget)}),
+                                        {.vertexSource = kWholeVertex, .fragmentSource = kPartsFragment});
+    if (!material) return false;
+    material->name = "puppet parts";
+    material->textures = {kPuppetPartsTarget};
+    SetMaterialAlpha(*material, puppet_.opacity);
+    puppet_.fading = {mesh_.materials.back()};
+    return true;
+  }
+
  private:
   // The masks around it first. Each but the first is painted apart, and multiplied with those before it.
   bool AddMask(const WPMdl::Mesh& mesh, std::int32_t index, const std::string& picture) {
@@ -100,7 +120,7 @@ class SlotLoader {
   bool AddMultiplication() {
     AddMaskTarget(ctx_, kNextPuppetMaskTarget);
     SceneMaterial* const material = Add(MaskMaterial("puppet_mask_multiply", {kNextPuppetMaskTarget}),
-                                        {.vertexSource = kMultiplyVertex, .fragmentSource = kMultiplyFragment});
+                                        {.vertexSource = kWholeVertex, .fragmentSource = kMultiplyFragment});
     if (!material) return false;
     material->name = "puppet mask multiply";
     material->blendMode = BlendMode::Multiply;
@@ -158,8 +178,10 @@ std::shared_ptr<SceneMesh> LoadParts(ParseContext& ctx, ImageLayer& layer, std::
   auto mesh = std::make_shared<SceneMesh>(MeshUpdate::Static);
   SlotLoader loader(ctx, layer, *mesh, std::move(input));
   const auto add = [&loader](const WPMdl::Mesh& each) { return loader.AddMesh(each); };
-  if (std::ranges::all_of(puppet.model.meshes, add) && !puppet.slots.empty()) {
+  if (std::ranges::all_of(puppet.model.meshes, add) && !puppet.slots.empty() &&
+      (!puppet.fadesAsOne || loader.AddWhole())) {
     WPMdlParser::GenPuppetMesh(*mesh, puppet.model, true);
+    if (puppet.fadesAsOne) AddWholeQuad(*mesh, kPuppetPartsTarget);
   } else {
     puppet.slots.clear();
     mesh->materials.clear();
@@ -170,7 +192,12 @@ std::shared_ptr<SceneMesh> LoadParts(ParseContext& ctx, ImageLayer& layer, std::
 
 }  // namespace
 
-std::shared_ptr<SceneMesh> LoadPuppetSlots(ParseContext& ctx, ImageLayer& layer) { return LoadParts(ctx, layer, {}); }
+std::shared_ptr<SceneMesh> LoadPuppetSlots(ParseContext& ctx, ImageLayer& layer) {
+  std::shared_ptr<SceneMesh> mesh = LoadParts(ctx, layer, {});
+  // The one material that draws all of it then has the opacity.
+  if (layer.puppet->slots.empty() && layer.puppet->fadesAsOne) layer.object.alpha = layer.puppet->opacity;
+  return mesh;
+}
 
 void AddPuppetParts(ParseContext& ctx, ImageLayer& layer, const EffectOwner& owner, SceneNode& pass,
                     const EffectOptions& options) {
@@ -178,7 +205,7 @@ void AddPuppetParts(ParseContext& ctx, ImageLayer& layer, const EffectOwner& own
     const std::optional<WPMaterial> record = ReadPuppetMaterial(*ctx.vfs, mesh.material);
     return mesh.masks.empty() && !(record && ShowsAnotherPicture(*record, layer.object));
   };
-  if (std::ranges::all_of(layer.puppet->model.meshes, isPlain)) return;
+  if (!layer.puppet->fadesAsOne && std::ranges::all_of(layer.puppet->model.meshes, isPlain)) return;
   const std::shared_ptr<SceneMesh> parts = LoadParts(ctx, layer, PingPong(owner.chainKey).read);
   const std::vector<PuppetSlot>& slots = layer.puppet->slots;
   if (slots.empty()) return;

@@ -22,6 +22,9 @@ struct MdlVertexBit {
 };
 std::span<const MdlVertexBit> WPMdlVertexBits();
 
+// Adds a quad that covers the target, with a material of its own.
+void AddWholeQuad(SceneMesh& mesh, const char* target);
+
 // Reads the next mesh. Older files have one vertex format for all, newer ones replace it by the mesh's own.
 bool ReadMdlMesh(const MdlFile& file, MdlCursor& cursor, int version, std::uint32_t vertexFormat, WPMdl::Mesh& mesh);
 

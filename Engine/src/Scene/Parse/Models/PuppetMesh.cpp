@@ -38,7 +38,7 @@ class MaskedMesh {
       Submesh& pass = AddParts(mesh_.masks[chain[i]].innerParts);
       pass.target = i == 0 ? kPuppetMaskTarget : kNextPuppetMaskTarget;
       pass.maskPass = true;
-      if (i > 0) AddMultiplication();
+      if (i > 0) AddWholeQuad(scene_, kPuppetMaskTarget);
     }
     AddParts(mesh_.masks[mask].outerParts);
   }
@@ -53,24 +53,24 @@ class MaskedMesh {
     return submesh;
   }
 
-  void AddMultiplication() {
-    Submesh& quad = Append(scene_);
-    quad.target = kPuppetMaskTarget;
-    SceneVertexArray corners({{"a_Position", VertexType::Float3, true}, {"a_TexCoord", VertexType::Float2, true}}, 4);
-    for (const auto& corner :
-         std::to_array<std::array<float, 5>>({{-1, -1, 0, 0, 1}, {1, -1, 0, 1, 1}, {1, 1, 0, 1, 0}, {-1, 1, 0, 0, 0}}))
-      corners.AddVertex(corner.data());
-    quad.AddVertexArray(std::move(corners));
-    constexpr std::array<std::uint16_t, 6> triangles{0, 1, 2, 0, 2, 3};
-    quad.AddIndexArray(SceneIndexArray(triangles));
-  }
-
   SceneMesh& scene_;
   const Mesh& mesh_;
   const std::size_t base_;  // its place, as the list moves while it grows
 };
 
 }  // namespace
+
+void AddWholeQuad(SceneMesh& mesh, const char* target) {
+  Submesh& quad = Append(mesh);
+  quad.target = target;
+  SceneVertexArray corners({{"a_Position", VertexType::Float3, true}, {"a_TexCoord", VertexType::Float2, true}}, 4);
+  for (const auto& corner :
+       std::to_array<std::array<float, 5>>({{-1, -1, 0, 0, 1}, {1, -1, 0, 1, 1}, {1, 1, 0, 1, 0}, {-1, 1, 0, 0, 0}}))
+    corners.AddVertex(corner.data());
+  quad.AddVertexArray(std::move(corners));
+  constexpr std::array<std::uint16_t, 6> triangles{0, 1, 2, 0, 2, 3};
+  quad.AddIndexArray(SceneIndexArray(triangles));
+}
 
 std::vector<SceneMesh::DrawRange> DrawRangesOf(const Mesh& mesh, std::vector<std::uint32_t> parts) {
   std::ranges::sort(parts);
