@@ -1,5 +1,5 @@
 """What is for quality alone changes nothing else: glows, the user's colours, the size of the canvas and of the screen."""
-from table import Scene, Table
+from table import NEUTRAL, PLAIN, Scene, Table
 from stagehand import png
 
 BLACK, WHITE = (0, 0, 0), (255, 255, 255)
@@ -27,20 +27,11 @@ def lit(cleared=True, **general):
 
 
 # A picture of lines, each a pixel wide, which are grey from afar; and an effect that changes nothing.
-PLAIN = {"blending": "normal", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
 LINES = {
     "materials/lines.png": png([[BLACK, (1, 1, 1)] * 400] * 450),
     "materials/lines.json": {"passes": [{"shader": "genericimage2", "textures": ["lines"], **PLAIN}]},
     "models/lines.json": {"material": "materials/lines.json", "width": 800, "height": 450},
-    "effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
-    "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN}]},
-    "shaders/neutral.vert": """
-attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
-void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }""",
-    "shaders/neutral.frag": """
-uniform sampler2D g_Texture0; // {"hidden":true}
-varying vec2 v_TexCoord;
-void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }"""}
+    **NEUTRAL}
 
 
 def lines(scale, canvas, effects=()):

@@ -7,12 +7,11 @@ import itertools
 import math
 import sys
 
-from table import Scene
+from table import NEUTRAL, PLAIN, Scene
 from stagehand import Stagehand, png, write
 
 ACROSS, DOWN = 16, 9
 MOST = 8  # that a colour may be off
-PLAIN = {"blending": "translucent", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
 
 
 def photo(x, y):
@@ -25,15 +24,7 @@ FILES = {
     "materials/photo.png": png([[photo(x, y) for x in range(480)] for y in range(270)]),
     "materials/photo.json": {"passes": [{"shader": "genericimage2", "textures": ["photo"], **PLAIN}]},
     "models/photo.json": {"material": "materials/photo.json", "width": 480, "height": 270},
-    "effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
-    "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN}]},
-    "shaders/neutral.vert": """
-attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
-void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }""",
-    "shaders/neutral.frag": """
-uniform sampler2D g_Texture0; // {"hidden":true}
-varying vec2 v_TexCoord;
-void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }"""}
+    **NEUTRAL}
 
 
 def page(width):

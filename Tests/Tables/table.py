@@ -20,6 +20,19 @@ from stagehand import PATIENCE, Stagehand, write
 WIDTH, HEIGHT = 160, 90
 SETTLED = 12  # frames: so many are drawn before a picture counts, in case something undoes what the first one showed
 
+PLAIN = {"blending": "normal", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
+# The files of "effects/neutral.json", which changes nothing.
+NEUTRAL = {
+    "effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
+    "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN}]},
+    "shaders/neutral.vert": """
+attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
+void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }""",
+    "shaders/neutral.frag": """
+uniform sampler2D g_Texture0; // {"hidden":true}
+varying vec2 v_TexCoord;
+void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }"""}
+
 
 class Scene:
     """A wallpaper as files. Tuples are written as texts of numbers; `files` are more documents, texts or bytes."""

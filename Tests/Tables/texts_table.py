@@ -1,23 +1,11 @@
 """Texts of several blend modes, plain, with an effect and in fog: a stem of a letter must have the colour that sums say."""
 from itertools import product
 
-from table import HEIGHT, WIDTH, Scene, Table
+from table import HEIGHT, NEUTRAL, WIDTH, Scene, Table
 
 WALL, INK, FOG, DENSITY = (0.2, 0.4, 0.6), (0.5, 0.3, 0.1), (0, 0, 1), 0.25
 MODES = {"plain": (0, lambda b, t: t), "multiplied": (2, lambda b, t: b * t), "added": (9, lambda b, t: b + t),
          "glowing": (31, lambda b, t: b + t)}
-PLAIN = {"blending": "normal", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}
-NEUTRAL = {
-    "effects/neutral.json": {"passes": [{"material": "materials/neutral.json"}]},
-    "materials/neutral.json": {"passes": [{"shader": "neutral", **PLAIN}]},
-    "shaders/neutral.vert": """
-attribute vec3 a_Position; attribute vec2 a_TexCoord; uniform mat4 g_ModelViewProjectionMatrix; varying vec2 v_TexCoord;
-void main() { gl_Position = mul(vec4(a_Position, 1.0), g_ModelViewProjectionMatrix); v_TexCoord = a_TexCoord; }""",
-    "shaders/neutral.frag": """
-uniform sampler2D g_Texture0; // {"hidden":true}
-varying vec2 v_TexCoord;
-void main() { gl_FragColor = texSample2D(g_Texture0, v_TexCoord); }""",
-}
 IN_FOG = {"fogdistance": True, "fogdistancecolor": FOG, "fogdistancestart": 0, "fogdistanceend": 1000,
           "fogdistancestartdensity": DENSITY, "fogdistanceenddensity": 1}
 
