@@ -225,11 +225,12 @@ TEST(PuppetPictures, MasksHideTheSameWhateverBecomesOfTheLayer) {
   const struct {
     const char* what;
     json members, effectsAround;  // of a composition that holds it
-    Colour colour = kRed;
+    Colour colour = kRed, label = kWhite;
   } cases[] = {
       {"plain", json::object(), {}},
       {"with an effect", {{"effects", swapped}}, {}, kBlue},
       {"with a blend mode", {{"colorBlendMode", 6}}, {}},
+      {"half seen with one", {{"colorBlendMode", 6}, {"alpha", 0.5}}, {}, {128, 0, 0}, {128, 128, 128}},
       {"in a composition", {{"parent", 90}, {"origin", "0 0 0"}}, swapped, kBlue},
       {"in one, with an effect", {{"parent", 90}, {"origin", "0 0 0"}, {"effects", swapped}}, swapped},
   };
@@ -252,7 +253,7 @@ TEST(PuppetPictures, MasksHideTheSameWhateverBecomesOfTheLayer) {
     const auto expected = [&](double x, double y) -> std::optional<Colour> {
       const auto open = Inside(x, y, window, 2), onLabel = Inside(x, y, label);
       if (!open || !onLabel) return std::nullopt;
-      return *onLabel ? kWhite : *open ? each.colour : kBlack;
+      return *onLabel ? each.label : *open ? each.colour : kBlack;
     };
     EXPECT_EQ(stage.Shows(expected), "") << each.what;
   }

@@ -115,8 +115,7 @@ class ChainEffects {
     if (!made) return;
     SceneNode& pass = *made->passes.front().node;
     AddPuppetParts(ctx_, layer_, owner_, pass, options);
-    if (!layer_.puppet->fading.empty()) return;
-    if (layer_.puppet->animatedChannels == 0 && !layer_.puppet->fadesAsOne) return;
+    if (!layer_.puppet->fadesLast || !layer_.puppet->fading.empty()) return;
     layer_.puppet->fading = pass.mesh->materials;
     for (const auto& material : layer_.puppet->fading) SetMaterialAlpha(*material, layer_.puppet->opacity);
   }

@@ -91,9 +91,13 @@ void LoadImagePuppet(ParseContext& ctx, ImageLayer& layer) {
     return;
   }
   layer.puppet->fadesAsOne = FadesAsOne(*ctx.vfs, layer.object, layer.puppet->model);
-  if (layer.puppet->fadesAsOne || layer.puppet->animatedChannels != 0)
-    layer.puppet->opacity = std::exchange(layer.object.alpha, 1.0f);
   const bool direct = !layer.hasEffects() && !layer.keepsChain && layer.puppet->animatedChannels == 0;
+  const auto isMasked = [](const WPMdl::Mesh& mesh) { return !mesh.masks.empty(); };
+  // Patches are one with the picture before both fade, and masks must not take a faded picture for an open one.
+  layer.puppet->fadesLast =
+      layer.puppet->fadesAsOne ||
+      (!direct && (layer.puppet->animatedChannels != 0 || std::ranges::any_of(layer.puppet->model.meshes, isMasked)));
+  if (layer.puppet->fadesLast) layer.puppet->opacity = std::exchange(layer.object.alpha, 1.0f);
   wpscene::WPMaterial& bent = direct ? layer.object.material : MoveIntoOwnPass(layer);
   // A shader with bones and no vertices to go with it would have the whole scene refused.
   if (HasVertices(layer.puppet->model)) WPMdlParser::AddPuppetMatInfo(bent, layer.puppet->model, 0);

@@ -38,7 +38,8 @@ struct ImagePuppet {
   std::optional<wpscene::WPMaterial> passMaterial;  // of its own pass; nothing when it is drawn directly
   std::vector<PuppetSlot> slots;                    // empty when one material draws all of it
   bool fadesAsOne = false;  // it has parts that may lie over each other: see Scene/PuppetParts.h
-  float opacity = 1;        // of such a layer, and of one with patches: what is drawn last has it, once all is painted
+  bool fadesLast = false;   // what is drawn last has the layer's opacity, once all is painted
+  float opacity = 1;        // of such a layer
   LayerMaterials fading;    // the materials of that
 };
 
