@@ -25,7 +25,7 @@ float LayerDepth::of(const SceneNode& layer) const {
 
 Vector3f LayerDepth::sortingPoint(const SceneNode& layer) const {
   const auto stored = scene_.sortingOrigins.find(&layer);
-  const Vector3f origin = scene_.runtime                               ? scene_.runtime->order->NodeSortingOrigin(layer)
+  const Vector3f origin = scene_.runtime                          ? scene_.runtime->order->NodeSortingOrigin(layer)
                           : stored != scene_.sortingOrigins.end() ? stored->second
                                                                   : layer.Translate();
   const SceneNode* const parent = layer.Parent();

@@ -133,8 +133,7 @@ bool StaticSubgraphCache::Plan(std::span<const StaticPassSample> samples, std::s
   for (const std::size_t pass : order_) follow(pass, samples[pass]);
   const bool changed = std::ranges::any_of(
       pictures_, [](const Picture& picture) { return picture.outlivesFrame && picture.now != picture.before; });
-  for (const std::size_t pass : order_ | std::views::reverse)
-    skip[pass] = judge(passes_[pass], samples[pass], changed);
+  for (const std::size_t pass : order_ | std::views::reverse) skip[pass] = judge(passes_[pass], samples[pass], changed);
   return changed;
 }
 

@@ -74,7 +74,8 @@ void Store(const SceneLight& light, std::size_t slot, const Vector3d& aside,
 
 }  // namespace
 
-const std::array<LightPacking::Array, LightPacking::kArrays>& LightPacking::Arrays(const Scene& scene, const Vector3d& aside) {
+const std::array<LightPacking::Array, LightPacking::kArrays>& LightPacking::Arrays(const Scene& scene,
+                                                                                   const Vector3d& aside) {
   const Vector3d direction = LightOrderDirection(scene);
   if (drawing_ && arraysValid_ && direction == direction_ && aside == arraysAside_) return arrays_;
 

@@ -123,8 +123,7 @@ bool DrawPreparation::learnProgram(Draw& draw) {
   if (known == programs_.end()) {
     auto reflection = std::make_shared<MetalShaderReflection>();
     if (!ParseMetalShaderReflection(program->reflection, *reflection, &draw.error)) return false;
-    const WPUniformInfo uniforms =
-        UniformInfoOf([&](std::string_view name) { return reflection->readsMember(name); });
+    const WPUniformInfo uniforms = UniformInfoOf([&](std::string_view name) { return reflection->readsMember(name); });
     known = programs_.emplace(program, KnownProgram{reflection, ProgramContentId(program->stages), uniforms, nullptr})
                 .first;
   }

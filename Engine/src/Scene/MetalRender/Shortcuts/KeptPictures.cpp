@@ -125,8 +125,8 @@ bool KeptPictures::planStaticSkips(const std::byte* uniforms, std::span<PassOutc
 
 void KeptPictures::takeSamples(std::span<const PassOutcome> outcomes) {
   if (outcomes.empty()) return;
-  // While something moves on and on, only what may have a texture of its own is worth a look. The first frame after that
-  // counts as another one.
+  // While something moves on and on, only what may have a texture of its own is worth a look. The first frame after
+  // that counts as another one.
   constexpr std::uint32_t kMovesOn = 4;
   const render::StaticPassSample before = std::exchange(moverSample_, samples_.frameSample(mover_, outcomes[mover_]));
   const auto seen = [&](std::size_t pass) { return staticSkips_[pass] != render::StaticSubgraphCache::kUnseen; };

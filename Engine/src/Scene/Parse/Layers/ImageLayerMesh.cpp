@@ -103,9 +103,7 @@ ParseContext::PassthroughCard MakePassthroughCard(const ParseContext& ctx, const
 }  // namespace
 
 Vector2f QuadHalfExtents(const Vector2f& size) {
-  const auto half = [](float side) {
-    return std::isfinite(side) ? std::clamp(side, 0.0f, 65535.0f) / 2 : 0.0f;
-  };
+  const auto half = [](float side) { return std::isfinite(side) ? std::clamp(side, 0.0f, 65535.0f) / 2 : 0.0f; };
   return {half(size.x()), half(size.y())};
 }
 
