@@ -92,20 +92,19 @@ float RenderHandler::frameStep() const {
 
 void RenderHandler::feedPointer(Scene& scene) {
   scene.surface = renderer_->SurfaceOf(scene);
-  const PointerInput::Position position = pointer.position();
-  const Vector2f at = scene.surface.OnSurface(position.x, position.y);
-  const PointerInput::Buttons buttons = pointer.takeButtons();
+  const PointerInput::State now = pointer.take();
+  const Vector2f at = scene.surface.OnSurface(now.x, now.y);
   if (IShaderValueUpdater* uniforms = scene.shaderValueUpdater.get()) {
     uniforms->MouseInput(at.x(), at.y());
-    uniforms->MouseButtonsInput(buttons.held | buttons.pressed);
+    uniforms->MouseButtonsInput(now.held | now.pressed);
     uniforms->FrameBegin();
   }
   if (!scene.runtime) return;
   HostInput& input = *scene.runtime->input;
   input.UpdatePresentedMargins();
   input.SetCursorInput(at.x(), at.y());
-  input.SetCursorEnter(pointer.inside());
-  input.SetCursorButtons(buttons.held, buttons.pressed, buttons.released);
+  input.SetCursorEnter(now.inside);
+  input.SetCursorButtons(now.held, now.pressed, now.released);
   cursorWasInside_ = scene.runtime->cursor->DispatchCursorFrameEvents(cursorWasInside_);
 }
 

@@ -2,39 +2,40 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace zadaradud {
 
 void PointerInput::move(double x, double y) {
-  const auto moved = [](double to, float from) {
-    return std::isfinite(to) ? static_cast<float>(std::clamp(to, 0.0, 1.0)) : from;
-  };
-  Position old = position_;
-  while (!position_.compare_exchange_weak(old, {moved(x, old.x), moved(y, old.y)})) {
-  }
+  const std::lock_guard lock(mutex_);
+  if (std::isfinite(x)) state_.x = static_cast<float>(std::clamp(x, 0.0, 1.0));
+  if (std::isfinite(y)) state_.y = static_cast<float>(std::clamp(y, 0.0, 1.0));
 }
 
 bool PointerInput::press(std::int32_t button, bool down) {
   if (button < 0 || button >= 32) return false;
   const std::uint32_t bit = 1u << button;
   const std::lock_guard lock(mutex_);
-  if (((buttons_.held & bit) != 0) == down) return false;
-  buttons_.held ^= bit;
-  (down ? buttons_.pressed : buttons_.released) |= bit;
+  if (((state_.held & bit) != 0) == down) return false;
+  state_.held ^= bit;
+  (down ? state_.pressed : state_.released) |= bit;
   return true;
 }
 
 void PointerInput::setHeld(std::uint32_t mask) {
   const std::lock_guard lock(mutex_);
-  buttons_.held = mask;
+  state_.held = mask;
 }
 
-PointerInput::Buttons PointerInput::takeButtons() {
+void PointerInput::enter(bool inside) {
   const std::lock_guard lock(mutex_);
-  return std::exchange(buttons_, {buttons_.held, 0, 0});
+  state_.inside = inside;
 }
 
-void PointerInput::forgetEdges() { takeButtons(); }
+PointerInput::State PointerInput::take() {
+  const std::lock_guard lock(mutex_);
+  const State state = state_;
+  state_.pressed = state_.released = 0;
+  return state;
+}
 
 }  // namespace zadaradud

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <mutex>
 
@@ -9,12 +8,10 @@ namespace zadaradud {
 // Where the host puts the pointer, and where the render thread picks it up once per frame. Any thread.
 class PointerInput {
  public:
-  struct Buttons {
-    std::uint32_t held = 0, pressed = 0, released = 0;  // the last two since they were taken last
-  };
-
-  struct Position {
+  struct State {
     float x = 0.5f, y = 0.5f;  // in the unit square, from the top left
+    bool inside = false;
+    std::uint32_t held = 0, pressed = 0, released = 0;  // buttons; the last two since they were taken last
   };
 
   // A coordinate that is no number stays as it was.
@@ -22,18 +19,15 @@ class PointerInput {
   // True when the button changed. There are 32 of them; others are ignored.
   bool press(std::int32_t button, bool down);
   void setHeld(std::uint32_t mask);
-  void enter(bool inside) { inside_ = inside; }
+  void enter(bool inside);
 
-  Position position() const { return position_; }
-  bool inside() const { return inside_; }
-  Buttons takeButtons();
-  void forgetEdges();
+  // All at once, so that nothing happens at a place that the pointer had left before.
+  State take();
+  void forgetEdges() { take(); }
 
  private:
-  std::atomic<Position> position_{Position()};
-  std::atomic<bool> inside_ = false;
   std::mutex mutex_;
-  Buttons buttons_;
+  State state_;
 };
 
 }  // namespace zadaradud

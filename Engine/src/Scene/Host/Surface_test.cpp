@@ -184,21 +184,24 @@ TEST(StillPreview, FillsTheSurfaceWithAnUprightPicture) {
 TEST(PointerInput, KeepsWhatHappenedBetweenTwoFrames) {
   PointerInput pointer;
   pointer.move(0.25, std::nan(""));
-  EXPECT_EQ(pointer.position().x, 0.25f);
-  EXPECT_EQ(pointer.position().y, 0.5f);
+  pointer.enter(true);
+  const PointerInput::State entered = pointer.take();
+  EXPECT_EQ(entered.x, 0.25f);
+  EXPECT_EQ(entered.y, 0.5f);
+  EXPECT_TRUE(entered.inside);
   pointer.move(3, -1);
-  EXPECT_EQ(pointer.position().x, 1);
   EXPECT_TRUE(pointer.press(3, true));
   EXPECT_FALSE(pointer.press(3, true));
   EXPECT_TRUE(pointer.press(3, false));
   for (const int none : {-1, 32}) EXPECT_FALSE(pointer.press(none, true));
   pointer.setHeld(0b101);
   EXPECT_TRUE(pointer.press(0, false));
-  const PointerInput::Buttons buttons = pointer.takeButtons();
-  EXPECT_EQ(buttons.held, 0b100u);
-  EXPECT_EQ(buttons.pressed, 0b1000u);
-  EXPECT_EQ(buttons.released, 0b1001u);
-  EXPECT_EQ(pointer.takeButtons().released, 0u);
+  const PointerInput::State now = pointer.take();
+  EXPECT_EQ(now.x, 1);
+  EXPECT_EQ(now.held, 0b100u);
+  EXPECT_EQ(now.pressed, 0b1000u);
+  EXPECT_EQ(now.released, 0b1001u);
+  EXPECT_EQ(pointer.take().released, 0u);
 }
 
 }  // namespace
