@@ -69,6 +69,15 @@ vec3 Aside(vec3 direction) {
 #endif
 }
 
+// How far a piece reaches to one side. In a bend that is narrower than the rope its two ends meet on the inner side; beyond
+// that it would lie over itself.
+float Reach(float halfWidth, vec3 aside, vec3 otherAside, vec3 toOther) {
+	float turn = dot(cross(aside, otherAside), g_OrientationForward);
+	float here = dot(cross(toOther, otherAside), g_OrientationForward);
+	float there = dot(cross(toOther, aside), g_OrientationForward);
+	return here * turn > 0.0 && there * turn > 0.0 ? min(halfWidth, here / turn) : halfWidth;
+}
+
 // How many stretches between particles lie before a piece. Near a particle pieces are short, and more so at the ends.
 float StretchesBefore(float piece, float last) {
 	float stretch = floor(piece / g_RopePieces);
@@ -110,17 +119,23 @@ void main() {
 		place = mix(StretchesBefore(piece, last), StretchesBefore(piece + 1.0, last), along) * g_RopePieces;
 	}
 #endif
-	v_TexCoord = vec2(CORNER.x, abs(pictureLength) > 0.0001 ? place / pictureLength : 0.0);
 
 	vec3 start = a_PositionVec4.xyz;
 	vec3 end = a_TexCoordVec4.xyz;
-	vec3 aside = Aside(mix(end - a_TexCoordVec4C1.xyz, AFTER.xyz - start, along));
+	vec3 ahead = end - a_TexCoordVec4C1.xyz;
+	vec3 aheadAtEnd = AFTER.xyz - start;
+	float otherEnd = 1.0 - CORNER.y;
+	float side = CORNER.x * 2.0 - 1.0;
+	vec3 aside = Aside(mix(ahead, aheadAtEnd, along)) * side;
+	vec3 otherAside = Aside(mix(ahead, aheadAtEnd, otherEnd)) * side;
 	float halfWidth = mix(a_PositionVec4.w, AFTER.w, along);
 #if TRAILFADESIZE
 	halfWidth *= left;
 #endif
-	vec3 position = mix(start, end, along) + aside * halfWidth * (CORNER.x * 2.0 - 1.0);
-	PlaceCorner(position);
+	float reach = Reach(halfWidth, aside, otherAside, (end - start) * (otherEnd - along));
+	PlaceCorner(mix(start, end, along) + aside * reach);
+	v_TexCoord = vec2(0.5 + 0.5 * side * (halfWidth > 0.0 ? reach / halfWidth : 1.0),
+	                  abs(pictureLength) > 0.0001 ? place / pictureLength : 0.0);
 	v_Color = mix(a_Color, END_COLOR, along);
 #if TRAILFADEALPHA
 	v_Color.a *= left;

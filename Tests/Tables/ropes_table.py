@@ -40,10 +40,28 @@ def row(table, repeats, telling=False, **drawn):
     table.row(f"{repeats} pictures {drawn or ''}", Scene(layers, files=files), pixels=pixels, telling=telling)
 
 
+def bends(table, width):
+    """A half transparent zigzag. Where it turns it lies there once, and is as bright as elsewhere."""
+    ups = [(20 + 15 * i, 60 - 30 * (i % 2)) for i in range(9)]
+    zigzag = {"material": "materials/plain.json", "maxcount": 100, "operator": [],
+              "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 1, "distancemax": (0, 0, 0), "origin": (*up, 0)} for up in ups],
+              "initializer": [{"name": "lifetimerandom", "min": 1e6, "max": 1e6}, {"name": "sizerandom", "min": width, "max": width},
+                              {"name": "alpharandom", "min": 0.5, "max": 0.5}],
+              "renderer": [{"name": "rope"}]}
+    files = {"particles/zigzag.json": zigzag,
+             "materials/plain.json": {"passes": [{"shader": "genericparticle", "textures": ["util/white"], "blending": "translucent",
+                                                  "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}]}}
+    outwards = {30: 1, 60: -1}
+    pixels = {(x + aside, HEIGHT - up + outwards[up] * out): (128, 128, 128)
+              for x, up in ups[1:-1] for aside in range(-2, 3) for out in range(4)}
+    table.row(f"bends of a rope {width} wide", Scene([{"particle": "particles/zigzag.json"}], files=files), pixels=pixels, telling=True)
+
+
 table = Table("ropes")
 for repeats in (0.5, 1, 1.5, 2, 3, 4, 5, 6.5, 8):
     row(table, repeats, telling=repeats in (1.5, 8))
     row(table, repeats, subdivision=0)
     row(table, repeats, subdivision=9)
     row(table, repeats, uvscrolling=True)
+for width in (12, 18): bends(table, width)
 table.play()
