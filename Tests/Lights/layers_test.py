@@ -1,4 +1,6 @@
 """Image layers under lights and in fog."""
+import subprocess
+import tempfile
 import unittest
 
 from rays import Box, Card, Light, Scene, shown
@@ -23,6 +25,12 @@ def quarters(x, y):
 
 
 QUARTERS = {"materials/quarters.png": png([[quarters(x - 63.5, 63.5 - y) for x in range(128)] for y in range(128)])}
+
+
+def ffmpeg_file(how, data):
+    with tempfile.NamedTemporaryFile(suffix=".mp4") as file:
+        subprocess.run(["ffmpeg", "-v", "error", "-y", *how.split(), file.name], input=data, check=True)
+        return file.read()
 
 
 def four_kinds(unit, middle):
@@ -182,6 +190,20 @@ class Layers(Stage):
         self.assert_shows(self.play(scene), scene, blur=1.5)
         self.preview(on=False)
         self.until(lambda picture: not Scene(scene.things).wrong_pixels(picture, step=4))
+
+    def test_a_film_is_thrown_as_the_picture_that_it_shows(self):
+        def thrown_by(cookie, files):
+            projector = Light("lspot", (80, 60, 90), (0, 0, -1), radius=400, cookie=quarters)
+            projector.more["cookie"] = cookie
+            return Scene([Card((80, 60, 0), (170, 130), PAINT)], [projector], files=files)
+
+        expected = self.play(thrown_by("quarters", QUARTERS))
+        still = QUARTERS["materials/quarters.png"]
+        film = {"materials/film.mp4": ffmpeg_file("-f png_pipe -i - -pix_fmt yuv420p -c:v libx264 -qp 1 "
+                                                  "-vf scale=out_color_matrix=bt709 -colorspace bt709", still)}
+        self.play(thrown_by("film", film))
+        # Colours come at half the size, and must not run over the edges between the quarters.
+        self.until(lambda picture: picture.difference(expected) <= 12)
 
     def test_a_light_without_a_cookie_of_its_own_throws_a_soft_round_spot(self):
         picture = self.play(Scene([wall()], [Light("lspot", (80, 60, 60), (0, 0, -1), radius=900, cookie=quarters)],

@@ -7,6 +7,7 @@
 #include "VideoBgra.comp.h"
 #include "VideoNv12.comp.h"
 #include "VideoTenBit.comp.h"
+#include "VideoThrownNv12.comp.h"
 
 namespace zadaradud::metal {
 namespace {
@@ -17,7 +18,11 @@ struct Kernel {
 };
 
 const Kernel kKernels[] = {
-    {"bgra_transform", VideoBgra_comp}, {"nv12_to_bgra", VideoNv12_comp}, {"p010_to_bgra", VideoTenBit_comp}};
+    {"bgra_transform", VideoBgra_comp},
+    {"nv12_to_bgra", VideoNv12_comp},
+    {"p010_to_bgra", VideoTenBit_comp},
+    {"thrown_nv12_to_bgra", VideoThrownNv12_comp},
+};
 
 struct VideoTransform {
   std::array<float, 4> matrix;

@@ -12,7 +12,8 @@
 
 namespace zadaradud::metal {
 
-enum class PixelKind : std::uint8_t { Bgra, Nv12, TenBit };
+// A lamp shows what it throws enlarged: its colours, which come at half the size, must not run over its edges there.
+enum class PixelKind : std::uint8_t { Bgra, Nv12, TenBit, ThrownNv12 };
 
 std::optional<PixelKind> PixelKindOf(std::uint32_t pixelFormat);
 
@@ -37,7 +38,7 @@ class VideoConversion {
 
  private:
   const gpu::Ref<gpu::Device> device_;
-  std::array<gpu::Ref<gpu::ComputePipeline>, 3> pipelines_;  // by kind
+  std::array<gpu::Ref<gpu::ComputePipeline>, 4> pipelines_;  // by kind
   gpu::Ref<gpu::Sampler> bilinear_;
 };
 

@@ -18,6 +18,7 @@ enum class VideoImportPath : std::uint8_t {
 // How the draws of a frame read a video.
 struct VideoConsumerDemand {
   bool planes = false, converted = true;
+  bool thrown = false;  // by a lamp, which shows it enlarged
   bool operator==(const VideoConsumerDemand&) const = default;
 };
 

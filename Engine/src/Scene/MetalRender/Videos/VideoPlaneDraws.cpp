@@ -188,7 +188,10 @@ void VideoPlaneDraws::updateVideoDemand(const Scene& scene, bool sampling) {
     }
     if (graph_.passes[row].lightCookieSlots == 0) continue;
     for (const auto& light : scene.lights)
-      if (videos_.owns(light->cookie)) read(light->cookie, row).converted = true;
+      if (videos_.owns(light->cookie)) {
+        VideoConsumerDemand& demand = read(light->cookie, row);
+        demand.converted = demand.thrown = true;
+      }
   }
   videos_.setDemand(std::move(demands));
 }

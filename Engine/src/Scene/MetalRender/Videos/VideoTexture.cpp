@@ -69,7 +69,7 @@ bool VideoTexture::import(Frame& frame, const video::VideoTextureFrame& picture,
     shown_ = destination_ = nullptr;
   } else if (path == VideoImportPath::Bgra && !picture.needsDisplayTransform()) {
     shown_ = planes_.luma;
-  } else if (!convert(frame, name, error)) {
+  } else if (!convert(frame, demand, name, error)) {
     return false;
   }
   path_ = path;
@@ -99,7 +99,7 @@ bool VideoTexture::upload(gpu::Device& device, const video::VideoTextureFrame& p
   return true;
 }
 
-bool VideoTexture::convert(Frame& frame, const std::string& name, std::string& error) {
+bool VideoTexture::convert(Frame& frame, VideoConsumerDemand demand, const std::string& name, std::string& error) {
   // Of the eight-bit formats, only this one can be written by a compute pass on every device.
   const gpu::TextureDesc desc{.format = gpu::Format::RGBA8,
                               .width = size_[0],
@@ -108,7 +108,8 @@ bool VideoTexture::convert(Frame& frame, const std::string& name, std::string& e
                               .storage = gpu::Storage::Private};
   if (!Ensure(frame.device, destination_, desc))
     return Fail(&error, "no memory for the converted picture of " + VideoTextureCalled(name));
-  if (!frame.conversion.convert(frame.commands, frame.encoder, kind_, planes_, hdrParams_, destination_, error))
+  const PixelKind kind = demand.thrown && kind_ == PixelKind::Nv12 ? PixelKind::ThrownNv12 : kind_;
+  if (!frame.conversion.convert(frame.commands, frame.encoder, kind, planes_, hdrParams_, destination_, error))
     return false;
   shown_ = destination_;
   ++frame.conversions;

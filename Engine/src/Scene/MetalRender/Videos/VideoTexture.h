@@ -51,7 +51,7 @@ class VideoTexture {
 
  private:
   bool upload(gpu::Device& device, const video::VideoTextureFrame& picture, PixelKind kind);
-  bool convert(Frame& frame, const std::string& name, std::string& error);
+  bool convert(Frame& frame, VideoConsumerDemand demand, const std::string& name, std::string& error);
 
   PixelKind kind_ = PixelKind::Bgra;
   VideoTexturePlanes planes_;
