@@ -13,17 +13,14 @@
  *
  * Results. Unless a comment says otherwise a function returns 0, or 1 and leaves the reason in `tev_last_error`. A call
  * that fails changes nothing. Setters of a running wallpaper return once their message is on its way; before `init` and
- * after `shutdown` they fail with "the scene host is not initialised".
+ * after `shutdown` they fail with "the scene host is not initialised". Texts are UTF-8 and end with a NUL. What is
+ * passed in is copied and stays the caller's.
  *
- * Threads. The calls for one wallpaper come from one thread at a time. Several wallpapers may live side by side. What a
- * wallpaper does to its layer beside drawing, and its posters, wait in a queue until the program's main thread runs it:
- * call `dispatch::mainQueue().pump()` (Platform/Dispatch/MainQueue.h) there again and again.
- *
- * A wallpaper's scripts run between its frames. `delete`, `shutdown` and the two functions that exchange a surface wait
- * for the script that runs; one that cannot be interrupted may take three minutes. A program that must not stand still
- * calls them from a thread of its own.
- *
- * Texts are UTF-8 and end with a NUL. What is passed in is copied and stays the caller's. */
+ * Threads. The calls for one wallpaper come from one thread at a time. Several wallpapers may live side by side. The
+ * program's main thread calls `dispatch::mainQueue().pump()` (Platform/Dispatch/MainQueue.h) again and again: posters
+ * wait there, and what a wallpaper does to its layer beside drawing. `delete`, `shutdown` and the two functions that
+ * exchange a surface wait for the script that runs; one that cannot be interrupted may take three minutes. A program
+ * that must not stand still calls them from a thread of its own. */
 #ifndef ZORVANE_H
 #define ZORVANE_H
 
@@ -85,7 +82,6 @@ int tev_scene_zadaradud_set_display_hdr_output_allowed(tev_scene_zadaradud* scen
 /* The source is a wallpaper's "project.json" or its scene file. A scene is loaded when source, folders or choices
  * differ from before, or with `force_shader_refresh`. `property_override_json` holds the user's saved choices as an
  * object of names and values; null forgets them. The volume goes from 0 to 1.
- *
  * A wallpaper that cannot be loaded is told of in the log alone, by a line that begins with "scene not loaded, ": no
  * first frame follows it, and the wallpaper before plays on. */
 int tev_scene_zadaradud_apply_config(tev_scene_zadaradud* scene, const char* source, const char* assets_path,
@@ -110,8 +106,7 @@ int tev_scene_zadaradud_set_quality(tev_scene_zadaradud* scene, const tev_scene_
 /* What the scene on show was built with. Returns 1 while there is none and -1 for a null; leaves no error text. */
 int tev_scene_zadaradud_quality_in_force(const tev_scene_zadaradud* scene, tev_scene_quality* out);
 
-/* Where scripts keep what they store; nowhere without a folder. The key has letters, digits, '-', '_' and '.'. It counts
- * from the next load on, so it comes before `apply_config`. */
+/* Where scripts keep what they store, from the next load on; nowhere without a folder. Key: letters, digits, "-_." */
 int tev_scene_zadaradud_set_storage(tev_scene_zadaradud* scene, const char* folder, const char* screen_key,
                                     bool read_only);
 
@@ -256,10 +251,9 @@ int tev_audio_spectrum_is_stereo(void); /* -1 before the first analysis */
 
 /* ---- Without a wallpaper. Any thread; the work is done when these return. ---- */
 
-/* Loads a wallpaper without drawing it, and tells whether it could be drawn and which files it misses. The answer is
- * the caller's, to be released with `tev_free_string`:
+/* Loads a wallpaper without drawing it, and tells whether it could be drawn and which files it misses:
  *   {"failure_reason":"","failure_stage":"","missing_files":[{"layer":"...","object_id":7,"path":"..."}],"read_error":""}
- * Cache folder and saved choices may be null. */
+ * The caller releases the answer with `tev_free_string`. Cache folder and saved choices may be null. */
 int tev_scene_capability_probe(const char* project_file, const char* assets_folder, const char* cache_folder,
                                const char* saved_choices_json, char** out);
 
@@ -269,8 +263,7 @@ typedef struct tev_scene_traits {
 
 int tev_read_scene_traits(const char* project_path, tev_scene_traits* out);
 
-/* Reads a colour table: a cube in a .tex file, with `edge` pixels along each side. Ask for the edge with a null buffer,
- * then for edge * edge * edge * 4 bytes. */
+/* Reads a colour table, a cube in a .tex file: its edge with a null buffer, then edge * edge * edge * 4 bytes. */
 int tev_lut_load_rgba8(const char* path, uint32_t* edge, uint8_t* buffer, size_t capacity);
 
 #ifdef __cplusplus
