@@ -39,6 +39,16 @@ def lines(scale, canvas, effects=()):
     return Scene([{**picture, "effects": [{"file": f"effects/{name}.json"} for name in effects]}], canvas=canvas, files=LINES)
 
 
+def flakes():
+    """Three particles with that picture."""
+    flake = {"material": "materials/flake.json", "maxcount": 3,
+             "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 1, "distancemax": 0, "origin": (x, 0, 0)} for x in (-53, 0, 53)],
+             "initializer": [{"name": "lifetimerandom", "min": 1e6, "max": 1e6}, {"name": "sizerandom", "min": 50.3, "max": 50.3}]}
+    material = {"passes": [{"shader": "genericparticle", "textures": ["lines"], **PLAIN}]}
+    return Scene([{"particle": "particles/flake.json", "origin": (80, 45, 0)}],
+                 files={**LINES, "particles/flake.json": flake, "materials/flake.json": material})
+
+
 def main():
     table = Table("quality")
     glowing, bright = {"bloom": True}, {"bloom": True, "hdr": True}
@@ -63,6 +73,8 @@ def main():
             ("a picture with an effect", lines(0.2, (160, 90), ["neutral"]), {}),
             ("a picture with an effect on a large canvas", lines(1, (800, 450), ["neutral"]), {"fitted": True})):
         table.row(f"fine lines of {name} are grey from afar", scene, pixels=grey, by=4, telling=True, **how)
+    table.row("fine lines of particles are grey from afar", flakes(), by=4, telling=True,
+              pixels={(x + aside, 45): (128,) * 3 for x in (27, 80, 133) for aside in range(-15, 16, 5)})
     table.play()
 
 

@@ -23,14 +23,20 @@ const SceneImageEffectLayer* EndedChain(const Scene& scene, const SceneNode* nod
   return chain && chain->ResolvedFinalRenderNode() == node ? chain : nullptr;
 }
 
-// Its limbs lie beside each other in one picture, and would run into each other in a small one.
-bool IsPuppet(const ScenePassDescription& pass) {
-  const std::vector<std::string>& defines = pass.node->mesh->materials[pass.materialIndex]->defines;
-  return std::ranges::find(defines, "SKINNING") != defines.end();
+bool Has(const ScenePassDescription& pass, std::string_view combo) {
+  return std::ranges::binary_search(pass.node->mesh->materials[pass.materialIndex]->defines, combo);
+}
+
+// An image layer or particles, as they are. A puppet's limbs lie beside each other in one picture, and would run into
+// each other in a small one.
+bool IsWholePicture(const ScenePassDescription& pass) {
+  return pass.name.starts_with("genericimage") ? !Has(pass, "SKINNING") : pass.name.starts_with("genericparticle");
 }
 
 // The card goes by the side that is made smallest, and would blur the other.
-bool IsSqueezed(const SceneNode& layer) {
+bool IsSqueezed(const ScenePassDescription& pass) {
+  if (Has(pass, "TRAILRENDERER")) return true;
+  const SceneNode& layer = *pass.node;
   const Matrix4d world = layer.WorldTrans();
   const auto length = [&](int column) { return std::hypot(world(0, column), world(1, column), world(2, column)); };
   constexpr double kHardly = 1.5;
@@ -71,7 +77,7 @@ std::uint32_t LevelsFor(double texelsPerPixel, const SceneRenderTarget& target) 
 bool ShowsTexture(const Scene& scene, const ScenePassDescription& pass, std::size_t slot) {
   if (pass.kind != MetalPassKind::Draw || slot >= pass.textures.size()) return false;
   if (pass.node == pass.layerNode)
-    return slot == 0 && pass.name.starts_with("genericimage") && !IsPuppet(pass) && !IsSqueezed(*pass.node);
+    return slot == 0 && IsWholePicture(pass) && !IsSqueezed(pass);
   const SceneImageEffectLayer* const chain = EndedChain(scene, pass.node, pass.layerNode);
   return chain && IsPictureOf(*chain, pass.textures[slot]);
 }

@@ -16,8 +16,8 @@ namespace zadaradud::metal {
 
 struct ScenePassDescription;
 
-// Whether the draw shows what is in that slot: an image layer its picture, or a layer with effects what they made of
-// it.
+// Whether the draw shows what is in that slot: an image layer or particles their picture, or a layer with effects what
+// they made of it.
 bool ShowsTexture(const Scene& scene, const ScenePassDescription& pass, std::size_t slot);
 
 // Gives smaller levels to what layers' effects end with, where it is shown that small now. With every compilation, once
