@@ -7,14 +7,22 @@ uniform sampler2D g_Texture0; // {"hidden":true,"default":"util/white"}
 
 varying vec2 v_TexCoord;
 varying vec4 v_Color;
-#if SPRITESHEET && SPRITESHEETBLEND
+#if SPRITESHEET
+varying vec4 v_Frame;
+#if SPRITESHEETBLEND
 varying vec3 v_NextFrame;
+#endif
 #endif
 
 void main() {
+#if SPRITESHEET
+	vec2 place = clamp(v_TexCoord, v_Frame.xy, v_Frame.zw);
+	vec4 color = Picture(place);
+#if SPRITESHEETBLEND
+	color = mix(color, Picture(place + v_NextFrame.xy), v_NextFrame.z);
+#endif
+#else
 	vec4 color = Picture(v_TexCoord);
-#if SPRITESHEET && SPRITESHEETBLEND
-	color = mix(color, Picture(v_NextFrame.xy), v_NextFrame.z);
 #endif
 	gl_FragColor = ParticleInFog(color * v_Color);
 }

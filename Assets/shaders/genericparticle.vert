@@ -20,11 +20,15 @@ uniform vec4 g_RenderVar1; // a frame's width and height in the texture; how man
 
 varying vec2 v_TexCoord;
 varying vec4 v_Color;
-#if SPRITESHEET && SPRITESHEETBLEND
-varying vec3 v_NextFrame; // the same place in it; how much of it shows
+#if SPRITESHEET
+varying vec4 v_Frame; // what may be read of the sheet
+#if SPRITESHEETBLEND
+varying vec3 v_NextFrame; // how far away it is; how much of it shows
+#endif
 #endif
 
 #include "util/particle_place.h"
+#include "util/sheet_frame.h"
 
 vec2 Turned(vec2 v, float angle) {
 	return vec2(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
@@ -32,7 +36,7 @@ vec2 Turned(vec2 v, float angle) {
 
 #if SPRITESHEET
 // Frames lie in rows, from the top left.
-vec2 InFrame(float frame, float pictureWidth) {
+vec2 FrameStart(float frame, float pictureWidth) {
 #if SPRITESHEETBLENDNPOT
 	// The width has been cut to whole frames.
 	float columns = max(floor(pictureWidth / g_RenderVar1.x + 0.5), 1.0);
@@ -40,7 +44,7 @@ vec2 InFrame(float frame, float pictureWidth) {
 	float columns = max(floor(pictureWidth / g_RenderVar1.x + 0.01), 1.0);
 #endif
 	float row = floor((frame + 0.5) / columns);
-	return (vec2(frame - row * columns, row) + a_TexCoordVec4.xy) * g_RenderVar1.xy;
+	return vec2(frame - row * columns, row) * g_RenderVar1.xy;
 }
 #endif
 
@@ -51,9 +55,11 @@ void main() {
 	float tallness = g_RenderVar1.w;
 	float frame = frac(a_TexCoordVec4C1.w) * g_RenderVar1.z;
 	float last = g_RenderVar1.z - 1.0;
-	v_TexCoord = InFrame(min(floor(frame), last), picture.x);
+	vec2 start = FrameStart(min(floor(frame), last), picture.x);
+	v_TexCoord = start + a_TexCoordVec4.xy * g_RenderVar1.xy;
+	v_Frame = InnerFrame(start, start + g_RenderVar1.xy, size.xy);
 #if SPRITESHEETBLEND
-	v_NextFrame = vec3(InFrame(min(floor(frame) + 1.0, last), picture.x), frac(frame));
+	v_NextFrame = vec3(FrameStart(min(floor(frame) + 1.0, last), picture.x) - start, frac(frame));
 #endif
 #else
 	float tallness = size.w / size.z;

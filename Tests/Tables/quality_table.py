@@ -1,4 +1,6 @@
 """What is for quality alone changes nothing else: glows, the user's colours, the size of the canvas and of the screen."""
+import struct
+
 from table import NEUTRAL, PLAIN, Scene, Table
 from stagehand import png
 
@@ -49,6 +51,29 @@ def flakes():
                  files={**LINES, "particles/flake.json": flake, "materials/flake.json": material})
 
 
+def sheet():
+    """The middle one of three frames, which are red, green and blue, as a layer, a particle and a rope."""
+    texels = b"".join(bytes((*colour, 255)) * 4 for colour in ((255, 0, 0), (0, 255, 0), (0, 0, 255))) * 4
+    frames = b"".join(struct.pack("<i7f", 0, time, x, 0, 4, 0, 0, 4) for x, time in ((0, 0), (4, 1e6), (8, 1e6)))
+    texture = (b"TEXV0005\0TEXI0001\0" + struct.pack("<7i", 0, 4, 12, 4, 12, 4, 0) + b"TEXB0003\0" +
+               struct.pack("<8i", 1, -1, 1, 12, 4, 0, len(texels), len(texels)) + texels +
+               b"TEXS0003\0" + struct.pack("<3i", 3, 4, 4) + frames)
+    def material(shader): return {"passes": [{"shader": shader, "textures": ["sheet"], "combos": {"SPRITESHEET": 1}, **PLAIN}]}
+    def particles(renderer, *places):
+        return {"material": "materials/particle.json", "maxcount": 2, "starttime": 5, "animationmode": "sequence", "flags": 2,
+                "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 1, "distancemax": 0, "origin": (x, 0, 0)} for x in places],
+                "initializer": [{"name": "lifetimerandom", "min": 10, "max": 10}, {"name": "sizerandom", "min": 40, "max": 40}],
+                "renderer": [{"name": renderer}]}
+    still = {"instanceoverride": {"rate": 0}}
+    return Scene([{"image": "models/sheet.json", "origin": (30, 45, 0), "scale": (10, 10, 1)},
+                  {"particle": "particles/sprite.json", "origin": (80, 45, 0), **still},
+                  {"particle": "particles/rope.json", "origin": (130, 45, 0), **still}],
+                 files={"materials/sheet.tex": texture, "materials/sheet.json": material("genericimage2"),
+                        "materials/particle.json": material("genericparticle"),
+                        "models/sheet.json": {"material": "materials/sheet.json", "width": 4, "height": 4},
+                        "particles/sprite.json": particles("sprite", 0), "particles/rope.json": particles("rope", -20, 20)})
+
+
 def main():
     table = Table("quality")
     glowing, bright = {"bloom": True}, {"bloom": True, "hdr": True}
@@ -75,6 +100,8 @@ def main():
         table.row(f"fine lines of {name} are grey from afar", scene, pixels=grey, by=4, telling=True, **how)
     table.row("fine lines of particles are grey from afar", flakes(), by=4, telling=True,
               pixels={(x + aside, 45): (128,) * 3 for x in (27, 80, 133) for aside in range(-15, 16, 5)})
+    table.row("a frame of a sheet shows nothing of those beside it", sheet(), telling=True,
+              pixels={(middle + x, 45 + y): (0, 255, 0) for middle in (30, 80, 130) for x in (-19, 0, 18) for y in (-19, 0, 18)})
     table.play()
 
 

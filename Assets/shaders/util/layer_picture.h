@@ -14,6 +14,9 @@ uniform sampler2D g_Texture8; // {"hidden":true}
 #endif
 
 varying vec2 v_TexCoord;
+#if SPRITESHEET && PRELIGHTING == 0
+varying vec4 v_Frame;
+#endif
 #if BLENDMODE
 varying vec3 v_Behind;
 #endif
@@ -28,7 +31,11 @@ varying float v_BoneOpacity;
 #include "util/picture.h"
 
 void main() {
+#if SPRITESHEET && PRELIGHTING == 0
+	vec4 color = Picture(clamp(v_TexCoord, v_Frame.xy, v_Frame.zw)) * g_Color4;
+#else
 	vec4 color = Picture(v_TexCoord) * g_Color4;
+#endif
 	color.rgb = InLightAndFog(color.rgb);
 #if SKINNING_ALPHA
 	color.a *= v_BoneOpacity;
