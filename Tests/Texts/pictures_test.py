@@ -260,6 +260,17 @@ class Texts(unittest.TestCase):
             with self.subTest(word=word, style=style):
                 self.assertLess(difference, 0.3)
 
+    def test_letters_keep_all_their_ink_between_pixels(self):
+        ink = [sum(self.snapshot((80, 40), [(40 + aside, 20 + aside, {"text": "LE", "pointsize": 5})]).rgb)
+               for aside in (0, 0.25, 0.5, 0.75)]
+        self.assertLess(max(ink) - min(ink), 0.02 * max(ink))
+
+    def test_large_letters_with_a_shadow_have_soft_edges(self):
+        letter = {"text": "/", "pointsize": 60, "dropshadow": True, "dropshadowopacity": 0}
+        shown = self.snapshot((200, 300), [(100, 150, letter)])
+        left, top, right, bottom = box(shown.ink())
+        self.assertGreater(len(shown.ink(least=20, most=235)), bottom - top)
+
     def test_installed_fonts(self):
         keys = ["arial", "calibri", "cambria", "comicsans", "consolas", "sansserif", "segoe", "verdana"]
         texts = [{"text": "O", "font": "systemfont_" + key} for key in keys]

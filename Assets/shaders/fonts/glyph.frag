@@ -23,9 +23,17 @@ uniform float g_AddsLight; // 1 where the text is added to what lies behind it, 
 
 varying float v_Part; // 0 the letter itself, 1 its outline, 2 its shadow
 
-// Above 0 inside the ink, in pixels of the field.
+vec3 pixelOfField(vec2 corner, float right, float down) {
+	return texSample2DLod(g_Texture0, (corner + vec2(right, down)) / g_Texture0Resolution.xy, 0.0).rgb;
+}
+
+// Above 0 inside the ink, in pixels of the field. What lies between those is worked out here, since a driver may round it
+// to the 8 bits that they have, and large letters get jagged edges.
 float inside(vec2 at) {
-	vec3 field = texSample2D(g_Texture0, at).rgb;
+	vec2 place = at * g_Texture0Resolution.xy - 0.5;
+	vec2 share = frac(place), corner = floor(place) + 0.5;
+	vec3 field = mix(mix(pixelOfField(corner, 0.0, 0.0), pixelOfField(corner, 1.0, 0.0), share.x),
+			mix(pixelOfField(corner, 0.0, 1.0), pixelOfField(corner, 1.0, 1.0), share.x), share.y);
 	return g_RenderVar0.x * (max(min(field.r, field.g), min(max(field.r, field.g), field.b)) - 0.5);
 }
 
