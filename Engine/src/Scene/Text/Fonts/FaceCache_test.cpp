@@ -63,5 +63,20 @@ TEST(FaceChain, OpensFallbacksAsCharactersNeedThem) {
   EXPECT_FALSE(chain.FaceFor(U"\U0010FFF0"));
 }
 
+TEST(FaceChain, EmojiHaveColoursUnlessTheWallpaperBringsOthers) {
+  const TextLayerState brought = testing::TextIn(testing::FontBytes("DejaVu Sans"), "");
+  TextLayerState installed;
+  installed.fontPath = ResolveInstalledFamily("DejaVu Sans").path;
+  const auto fontOf = [](const TextLayerState& state, std::u32string_view cluster) {
+    FaceChain chain(state);
+    return chain[chain.FaceFor(cluster).value()].face->PostScriptName();
+  };
+  for (const std::u32string_view emoji : {U"😀", U"⚡"}) {
+    EXPECT_EQ(fontOf(installed, emoji), "NotoColorEmoji");
+    EXPECT_EQ(fontOf(brought, emoji), "DejaVuSans");
+  }
+  for (const std::u32string_view plain : {U"a", U"♪", U"😀\uFE0E"}) EXPECT_EQ(fontOf(installed, plain), "DejaVuSans");
+}
+
 }  // namespace
 }  // namespace zadaradud

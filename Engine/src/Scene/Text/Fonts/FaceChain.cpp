@@ -37,6 +37,13 @@ bool IsCjk(char32_t c) {
 constexpr char32_t kAsksForColour = 0xFE0F;
 constexpr std::u32string_view kAskForALook = U"\uFE0E\uFE0F";
 
+// Characters that people know in colour.
+bool IsEmoji(char32_t c) {
+  constexpr std::u32string_view kBelowTheOthers =
+      U"⌚⌛⏩⏪⏫⏬⏰⏳◽◾☔☕♈♉♊♋♌♍♎♏♐♑♒♓♿⚓⚡⚪⚫⚽⚾⛄⛅⛎⛔⛪⛲⛳⛵⛺⛽✅✊✋✨❌❎❓❔❕❗➕➖➗➰➿⬛⬜⭐⭕";
+  return (c >= 0x1F000 && c <= 0x1FAFF) || kBelowTheOthers.find(c) != kBelowTheOthers.npos;
+}
+
 // Joiners, selectors, marks of direction and the like only tell others how to look, and need no glyph.
 bool IsUnseen(char32_t c) {
   constexpr std::pair<char32_t, char32_t> kUnseen[] = {
@@ -67,7 +74,7 @@ bool CoversAll(const FontFace& face, std::u32string_view text) {
 }  // namespace
 
 FaceChain::FaceChain(const TextLayerState& state)
-    : size_(UsablePointSize(state.pointSize)), emojiFontData_(state.emojiFontData) {
+    : size_(UsablePointSize(state.pointSize)), emojiFontData_(state.emojiFontData), bringsFont_(state.fontData) {
   SharedFaces().Purge();
   const bool own = state.fontData ? Hold(SharedFaces().Acquire(state.fontData), 1)
                                   : HoldPrimary({state.fontPath, state.fontFaceName, state.fontFit});
@@ -119,10 +126,11 @@ std::optional<std::uint8_t> FaceChain::FaceFor(std::u32string_view cluster) {
            (CoversAll(*link.face, composed) || CoversAll(*link.face, cluster));
   };
   std::optional<std::uint8_t> found;
-  if (const std::size_t asks = cluster.find_first_of(kAskForALook); asks != cluster.npos)
-    found = FirstThat([&](const Link& link) {
-      return FT_HAS_COLOR(link.face->freeType()) == (cluster[asks] == kAsksForColour) && has(link);
-    });
+  const std::size_t asks = cluster.find_first_of(kAskForALook);
+  if (asks != cluster.npos || (!bringsFont_ && IsEmoji(cluster.front()))) {
+    const bool coloured = asks == cluster.npos || cluster[asks] == kAsksForColour;
+    found = FirstThat([&](const Link& link) { return FT_HAS_COLOR(link.face->freeType()) == coloured && has(link); });
+  }
   if (!found) found = FirstThat(has);
   if (!found) {
     const SystemFontFace font = ResolveFontWith(composed);

@@ -47,6 +47,7 @@ class FaceChain {
 
   const float size_;
   const SharedFontData emojiFontData_;
+  const bool bringsFont_;  // the wallpaper does, with emoji of its own kind if it has any
   std::vector<Link> links_;
   SystemFontFit fit_;
   std::size_t fallbacksTried_ = 0;
