@@ -78,7 +78,7 @@ std::unique_ptr<GlyphAtlas> AddGlyphs(const TypesetLines& set, const TextLayerSt
 
   std::unique_ptr<GlyphAtlas> own;
   // Sharp fields lose a little by that, and where they are opaque they lie over each other unseen.
-  if (!build.distanceField || state.translucent || state.style.blur)
+  if (TextShowsOverlaps(state))
     own = JoinOverlappingCells(placed, atlas, TextStyleActive(state.style) ? kFieldMargin : 1);
   AddQuads(placed, static_cast<float>((own ? *own : atlas).size()), build);
   return own;

@@ -58,9 +58,10 @@ void TextLayer::Change(Field& field, Field value) {
 
 template <class Field>
 void TextLayer::ChangeLook(Field& field, const Field& value) {
-  const bool usedFields = TextUsesDistanceField(state_);
+  const auto kindOfGlyphs = [this] { return std::pair(TextUsesDistanceField(state_), TextShowsOverlaps(state_)); };
+  const auto before = kindOfGlyphs();
   field = value;
-  if (TextUsesDistanceField(state_) != usedFields) RequestLayout();
+  if (kindOfGlyphs() != before) RequestLayout();
 }
 
 void TextLayer::SetText(std::string text) { Change(state_.text, std::move(text)); }

@@ -64,4 +64,9 @@ inline bool TextUsesDistanceField(const TextLayerState& state) {
   return state.distanceField || TextStyleActive(state.style);
 }
 
+// Whether it would show where its letters overlap.
+inline bool TextShowsOverlaps(const TextLayerState& state) {
+  return !TextUsesDistanceField(state) || state.translucent || state.style.blur;
+}
+
 }  // namespace zadaradud

@@ -40,10 +40,11 @@ TEST(TextLayer, OnlyWhatChangesGlyphsAsksForALayout) {
       {"a font", [](auto& l) { l.SetFont({.font = "a.ttf", .fontData = SharedFontData("a")}); }, true},
       {"read again", [](auto& l) { l.SetFont({.font = "a.ttf", .fontData = SharedFontData("a")}); }, false},
       {"an outline", [](auto& l) { l.SetStyle({.outline = true}); }, true},
-      {"a blur instead", [](auto& l) { l.SetStyle({.blur = true}); }, false},
+      {"a shadow instead", [](auto& l) { l.SetStyle({.dropShadow = true}); }, false},
+      {"a blur instead", [](auto& l) { l.SetStyle({.blur = true}); }, true},
       {"its values", [](auto& l) { l.SetStyleUniformValues({.blurSize = 2}); }, false},
       {"fields anyway", [](auto& l) { l.SetDistanceField(true); }, false},
-      {"no style", [](auto& l) { l.SetStyle({}); }, false},
+      {"no style", [](auto& l) { l.SetStyle({}); }, true},
       {"no fields", [](auto& l) { l.SetDistanceField(false); }, true},
       {"a background",
        [](auto& l) {
