@@ -210,6 +210,8 @@ TEST(Watchdog, CountsOnlyTheTimeForWhichTheThreadRan) {
   const Watchdog::Scope call(watchdog, 20);
   std::this_thread::sleep_for(std::chrono::milliseconds(21));
   EXPECT_TRUE(watchdog.KeepGoing());
+  { const Watchdog::Loading loading(watchdog); }
+  EXPECT_TRUE(watchdog.KeepGoing()) << "loading makes it forget the time before";
 }
 
 TEST(Watchdog, LetsInnerScopesShortenTheTimeAndLoadingMoveIt) {

@@ -100,8 +100,7 @@ bool Watchdog::KeepGoing() {
 // A late call that did not have its time for itself may go on.
 bool Watchdog::WasHeldUp() const {
   if (limits_.nanosecondClock) return false;
-  const std::int64_t now = limits_.NowNanoseconds();
-  return now - excusedNs_ - t_pauses.Until(now) < deadlineNs_;
+  return ScriptTime() - t_pauses.Until(limits_.NowNanoseconds()) < deadlineNs_;
 }
 
 void Watchdog::ApplyLimits() {
@@ -139,7 +138,7 @@ void Watchdog::Limit(double budgetMs) {
   budgetNs_ = budgetNs;
   const std::int64_t now = ScriptTime();
   deadlineNs_ = std::min(deadlineNs_, now + budgetNs);
-  if (!limits_.nanosecondClock) t_pauses.Begin(now + excusedNs_);
+  if (!limits_.nanosecondClock) t_pauses.Begin(now + excusedNs_ + heldUpNs_);
 }
 
 Watchdog::Scope::Scope(Watchdog& watchdog, double budgetMs)
@@ -148,7 +147,7 @@ Watchdog::Scope::Scope(Watchdog& watchdog, double budgetMs)
       outerBudgetNs_(watchdog.budgetNs_),
       outerInterrupted_(watchdog.interrupted_) {
   if (watchdog.depth_++ == 0) {
-    watchdog.excusedNs_ = 0;
+    watchdog.excusedNs_ = watchdog.heldUpNs_ = 0;
     watchdog.AdoptThreadStack();
   }
   watchdog.SetInterrupted(false);
@@ -175,6 +174,9 @@ Watchdog::Loading::Loading(Watchdog& watchdog)
       grantedNs_(std::max<std::int64_t>(Nanoseconds(watchdog.limits_.loadingAllowanceMs) - watchdog.excusedNs_, 0)),
       budgetNs_(std::exchange(watchdog.budgetNs_, kNever)) {
   watchdog.excusedNs_ += grantedNs_;
+  if (watchdog.limits_.nanosecondClock) return;
+  watchdog.heldUpNs_ += t_pauses.Until(startNs_);
+  t_pauses.Restart(startNs_);
 }
 
 Watchdog::Loading::~Loading() {

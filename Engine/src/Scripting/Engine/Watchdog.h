@@ -65,7 +65,7 @@ class Watchdog {
   static int InterruptHandler(JSRuntime* runtime, void* watchdog);
   static void BeforeAllocating(void* watchdog, std::size_t bytes);
   bool WasHeldUp() const;
-  std::int64_t ScriptTime() const { return limits_.NowNanoseconds() - excusedNs_; }
+  std::int64_t ScriptTime() const { return limits_.NowNanoseconds() - excusedNs_ - heldUpNs_; }
   void Limit(double budgetMs);
   void SetInterrupted(bool interrupted);
   void TellRuntime();
@@ -75,7 +75,8 @@ class Watchdog {
   std::int32_t depth_ = 0;  // of scopes
   std::int64_t deadlineNs_ = kNever;
   std::int64_t budgetNs_ = kNever;  // the shortest of the open scopes
-  std::int64_t excusedNs_ = 0;
+  std::int64_t excusedNs_ = 0;  // of loading
+  std::int64_t heldUpNs_ = 0;   // before the last loading, while others had the processor
   bool interrupted_ = false;
   std::size_t stackBytes_ = 0;    // that the thread can spare
   std::size_t reserveBytes_ = 0;  // above the limit of memory, for the errors that end a late call
