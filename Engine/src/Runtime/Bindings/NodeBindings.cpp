@@ -37,8 +37,13 @@ void NodeBindings::RegisterTransform(Component component, std::string layer, Sce
   context_.nodes->RegisterNode(layer, node);
   DynamicValue* const bound = context_.values->Own(std::move(value));
   NodeVec3Binding binding{context_.nodes->FindLayer(layer), bound, IsScripted(*bound), std::move(animation)};
-  ApplyVec3Binding(component,
-                   transforms_[static_cast<std::size_t>(component)].Set(std::move(layer), std::move(binding)));
+  LayerTable<NodeVec3Binding>& table = transforms_[static_cast<std::size_t>(component)];
+  // At once, so that a script which runs after this one can follow the layer without trailing behind it.
+  if (binding.scripted)
+    bound->listen([component, &table, layer](const DynamicValue&) {
+      if (NodeVec3Binding* const moved = table.At(layer)) ApplyVec3Binding(component, *moved);
+    });
+  ApplyVec3Binding(component, table.Set(std::move(layer), std::move(binding)));
 }
 
 void NodeBindings::ApplyNodeVisibilityBindings() {
