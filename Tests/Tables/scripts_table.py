@@ -155,6 +155,18 @@ word = {"text": "HI", "pointsize": 20, "font": "systemfont_arial", "origin": (40
 table.row("a layer that a script makes shows a faint text", telling=True,
           scene=stage(word, after("thisScene.createLayer({image: 'models/whole.json', origin: new Vec3(80, 45, 0)})")),
           like=stage(word, whole))
+number = {**word, "alpha": 1, "text": "21.7"}
+for way, text in ("that its script returns", {"value": "", "script": "export function update() { return 21.7; }"}), \
+                 ("of a slider", {"user": "level", "value": ""}), \
+                 ("of a slider to which its script adds nothing", {"value": "", "script": "export function update() { return engine.userProperties.level + ''; }"}):
+    table.row(f"a text shows the number {way}", stage({**number, "text": text}, properties={"level": {"type": "slider", "value": 21.7}}),
+              telling=True, like=stage(number))
+LEADS = "export function update(place) { return shared.place = new Vec3(30 + engine.runtime * 50 % 100, 45, 0); }"
+FOLLOWS = """let late = false; const leader = thisScene.getLayer('leader');
+    export function update() { late ||= Math.abs(leader.origin.x - shared.place.x) > 0.01; return late ? new Vec3(1, 0, 0) : new Vec3(0, 1, 0); }"""
+table.row("a script reads where another one has put a layer in this frame", telling=True, pixels={(80, 45): (0, 255, 0)},
+          scene=stage({"name": "leader", "origin": {"value": SHIFTED, "script": LEADS}},
+                      {**child, "origin": SHIFTED, "color": {"value": (1, 0, 0), "script": FOLLOWS}}))
 table.row("a copy is made of settings that the user drives", telling=True,
           scene=stage({**child, "origin": {"user": {"name": "place"}, "value": (0, 0, 0)}, "alpha": {"user": "alpha", "value": 0},
                        "visible": {"user": {"name": "shown", "condition": "1"}, "value": False}},

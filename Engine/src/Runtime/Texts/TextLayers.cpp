@@ -9,6 +9,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 #include "Runtime/Settings/LiveValues.h"
+#include "Runtime/Texts/ShownText.h"
 #include "Runtime/Texts/TextCards.h"
 #include "Scene/IsSeen.h"
 #include "Scene/Text/MeasureText.h"
@@ -51,7 +52,7 @@ void TextLayers::RegisterTextValue(std::string name, std::unique_ptr<DynamicValu
   DynamicValue* const bound = context_.values->Own(std::move(value));
   std::erase_if(textValueBindings_, [&name](const TextValueBinding& binding) { return binding.layer == name; });
   textValueBindings_.push_back({name, bound, bound->version()});
-  if (writeNow) SetNodeText(name, bound->toString());
+  if (writeNow) SetNodeText(name, ShownText(*bound));
 }
 
 void TextLayers::ApplyTextValueBindings() {
@@ -60,7 +61,7 @@ void TextLayers::ApplyTextValueBindings() {
     if (std::exchange(binding.seenVersion, value.version()) == value.version()) continue;
     const TextLayer* const layer = FindTextLayer(binding.layer);
     const bool shown = layer && value.getType() == DynamicValueType::String && value.getString() == layer->state().text;
-    if (!shown) SetNodeText(binding.layer, value.toString());
+    if (!shown) SetNodeText(binding.layer, ShownText(value));
   }
 }
 

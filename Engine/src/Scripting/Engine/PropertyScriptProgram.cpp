@@ -109,7 +109,8 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::RunInit(const ScriptHostCon
 
   core.initialised = true;
   const bool degrees = degrees_;
-  const DynamicValueType form = current.getType();
+  text_ = current.getType() == DynamicValueType::String;
+  const DynamicValueType form = FormOf(current);
   const std::int32_t interrupts = core.guard.consecutiveInterrupts;
   const std::optional<ScriptValue> answer =
       operation.Call("init", LibFn::RunInit, {core.Program(), core.context->bridge().ToJs(current, degrees)});
@@ -128,6 +129,12 @@ bool PropertyScriptProgram::Idle(const ScriptHostContext& host) const {
   const ScriptEngineContext& context = *core_->context;
   return !core_->Capabilities().hasUpdate && IdleEvaluationSkip() && !context.audioRegistered &&
          host.runTime < context.nextTimerDue && !context.JobsPending();
+}
+
+// A number to which the script once gave a text is still a number.
+DynamicValueType PropertyScriptProgram::FormOf(const DynamicValue& current) const {
+  const DynamicValueType form = current.getType();
+  return text_ ? DynamicValueType::String : form == DynamicValueType::String ? DynamicValueType::Int : form;
 }
 
 std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostContext& host,
@@ -153,7 +160,7 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
       return nullptr;
     }
     const bool degrees = degrees_;
-    const DynamicValueType form = current.getType();
+    const DynamicValueType form = FormOf(current);
     const std::int32_t interrupts = core.guard.consecutiveInterrupts;
     const std::optional<ScriptValue> answer = operation.Call(
         "update", LibFn::Evaluate,

@@ -48,7 +48,7 @@ std::string TakeDiary(ScriptedScene& scene) {
 }
 
 TEST(ScriptEngine, GivesValuesTheFormThatTheyHad) {
-  const DynamicValue vec3(Vector3f{1, 2, 3}), ivec2(Vector2i{1, 2}), number(1.5f), whole(1), truth(true);
+  const DynamicValue vec3(Vector3f{1, 2, 3}), ivec2(Vector2i{1, 2}), number(1.5f), tenth(0.1f), whole(1), truth(true);
   const struct {
     const char* answer;
     const DynamicValue& current;
@@ -68,6 +68,10 @@ TEST(ScriptEngine, GivesValuesTheFormThatTheyHad) {
       {"v + 6", whole, DynamicValue(7)},
       {"2.5", whole, DynamicValue(2.5f)},
       {"'a\\ud800\\u00e4'", whole, DynamicValue(std::string("a\ufffd\u00e4"))},
+      {"0.1 + 0.2", kText, DynamicValue(std::string("0.30000000000000004"))},
+      {"v === '' && 1e7", kText, DynamicValue(std::string("10000000"))},
+      {"[true, null]", kText, DynamicValue(std::string("true,"))},
+      {"v === 0.1", tenth, DynamicValue(true)},
       {"undefined", number, number},
       {"Symbol()", number, number},
       {"({})", truth, truth},

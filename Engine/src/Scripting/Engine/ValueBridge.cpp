@@ -5,12 +5,20 @@
 #include <cmath>
 #include <numbers>
 
+#include "Platform/Dispatch/Numbers.h"
+
 namespace zadaradud {
 namespace {
 
 using enum DynamicValueType;
 
 constexpr double kDegreesPerRadian = 180 / std::numbers::pi, kRadiansPerDegree = std::numbers::pi / 180;
+
+// A slider's 0.1, and not 0.10000000149: scripts compare such numbers, and show them.
+double AsWritten(float number) {
+  if (!std::isfinite(number) || std::trunc(number) == number) return number;
+  return *dispatch::readNumber(dispatch::writeNumber(number));
+}
 
 int Components(DynamicValueType vector) {
   return vector == Vec2 || vector == IVec2 ? 2 : vector == Vec3 || vector == IVec3 ? 3 : 4;
@@ -92,7 +100,7 @@ JSValue ValueBridge::ToJs(const DynamicValue& value, bool degrees) const {
       return NewVector(Components(type),
                        value.getVec4().Cast<double>() * (degrees && type == Vec3 ? kDegreesPerRadian : 1));
     case Float:
-      return JS_NewFloat64(js_, value.getFloat());
+      return JS_NewFloat64(js_, AsWritten(value.getFloat()));
     case Int:
       return JS_NewInt32(js_, value.getInt());
     case Bool:
@@ -110,7 +118,7 @@ JSValue ValueBridge::PropsToJs(const PropertyMap& properties) const {
   if (object.IsException()) return JS_EXCEPTION;
   for (const auto& [name, property] : properties) {
     const JSValue value = property.kind == Kind::Bool     ? JS_NewBool(js_, property.truth)
-                          : property.kind == Kind::Number ? JS_NewFloat64(js_, property.number)
+                          : property.kind == Kind::Number ? JS_NewFloat64(js_, AsWritten(property.number))
                                                           : NewText(js_, property.text);
     if (JS_IsException(value) || JS_DefinePropertyValueStr(js_, object.get(), name.c_str(), value, JS_PROP_C_W_E) < 0)
       return JS_EXCEPTION;
@@ -131,8 +139,12 @@ Vector4d ValueBridge::ReadVector(JSValueConst object, int components) const {
 }
 
 std::unique_ptr<DynamicValue> ValueBridge::FromJs(JSValueConst value, DynamicValueType form, bool degrees) const {
-  if (JS_IsBool(value)) return Make(JS_ToBool(js_, value) != 0);
   if (JS_IsUndefined(value)) return nullptr;
+  if (form == String) {
+    std::optional<std::string> text = ToText(js_, value, kLongestScriptText);
+    return text ? Make(std::move(*text)) : nullptr;
+  }
+  if (JS_IsBool(value)) return Make(JS_ToBool(js_, value) != 0);
 
   if (JS_IsObject(value) && !JS_IsFunction(js_, value)) {
     if (form == Bool) return nullptr;

@@ -7,6 +7,7 @@
 
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/SettingValues.h"
+#include "Runtime/Texts/ShownText.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
 #include "Scene/Parse/Effects/UtilityEffects.h"
@@ -82,7 +83,7 @@ void ResolveText(SceneRuntimeContext* runtime, TextEntry& text) {
   nlohmann::json setting = text.object.text;
   setting["value"] = text.state.text;
   text.liveText = ResolveStringSetting(*runtime, setting, text.plan.name);
-  text.state.text = text.liveText->toString();
+  text.state.text = ShownText(*text.liveText);
 }
 
 void ResolveFonts(ParseContext& ctx, TextEntry& text) {
