@@ -75,8 +75,8 @@ class Watchdog {
   std::int32_t depth_ = 0;  // of scopes
   std::int64_t deadlineNs_ = kNever;
   std::int64_t budgetNs_ = kNever;  // the shortest of the open scopes
-  std::int64_t excusedNs_ = 0;  // of loading
-  std::int64_t heldUpNs_ = 0;   // before the last loading, while others had the processor
+  std::int64_t excusedNs_ = 0;      // of loading
+  std::int64_t heldUpNs_ = 0;       // before the last loading, while others had the processor
   bool interrupted_ = false;
   std::size_t stackBytes_ = 0;    // that the thread can spare
   std::size_t reserveBytes_ = 0;  // above the limit of memory, for the errors that end a late call
