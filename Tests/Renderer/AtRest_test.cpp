@@ -159,17 +159,20 @@ TEST(AtRest, ALayerThatShowsALaterTextFollowsItsLastChange) {
 }
 
 TEST(AtRest, ALayerThatMovesKeepsItsEffects) {
-  WallpaperFolder wallpaper(48, 32);
-  Json& layer = wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16, 16);
-  layer["effects"] = {{{"file", wallpaper.effectOf("blur")}}, {{"file", wallpaper.effectOf("tint")}}};
-  layer["origin"] = keyframes({10, 16, 0}, {40, 16, 0}, 0, 30);
-  SteppedPlayer player({wallpaper.project(), 48, 32});
-  player.frame();
-  for (int frame = 0; frame < 4; ++frame) {
-    const SteppedPlayer::Pixels before = player.shown();
-    EXPECT_TRUE(player.frame() != before);
-    EXPECT_EQ(player.renderer().LastFrameWork().draws, 1u);
-    EXPECT_EQ(player.renderer().LastFrameWork().keptPasses, 2u);
+  for (const std::size_t effects : {2, 3, 6}) {
+    WallpaperFolder wallpaper(48, 32);
+    Json& layer = wallpaper.addPicture(wallpaper.borrow("afterglow/materials/lamp.png"), 16, 16);
+    for (std::size_t i = 0; i < effects; ++i)
+      layer["effects"].push_back({{"file", wallpaper.effectOf(i == 0 ? "blur" : "tint")}});
+    layer["origin"] = keyframes({10, 16, 0}, {40, 16, 0}, 0, 30);
+    SteppedPlayer player({wallpaper.project(), 48, 32});
+    player.frame();
+    for (int frame = 0; frame < 4; ++frame) {
+      const SteppedPlayer::Pixels before = player.shown();
+      EXPECT_TRUE(player.frame() != before);
+      EXPECT_EQ(player.renderer().LastFrameWork().draws, 1u) << effects << " effects";
+      EXPECT_EQ(player.renderer().LastFrameWork().keptPasses, effects);
+    }
   }
 }
 
@@ -245,7 +248,8 @@ TEST(AtRest, AWallpaperRestsOnceASettingHasHiddenAllThatMoves) {
   std::ofstream(wallpaper.path() + "/flake.json") << R"({"passes": [{"shader": "genericparticle",
     "blending": "translucent", "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled",
     "textures": ["util/white"]}]})";
-  wallpaper.scene["objects"].push_back({{"id", 3}, {"particle", "snow.json"}, {"origin", "24 16 0"}, {"visible", moves}});
+  wallpaper.scene["objects"].push_back(
+      {{"id", 3}, {"particle", "snow.json"}, {"origin", "24 16 0"}, {"visible", moves}});
   const PlainPlayer player({.project = wallpaper.project(), .width = 48, .height = 32, .rests = true});
   const auto rests = [&] { return tev_scene_zadaradud_update_mode(player.scene) == 1; };
   const auto choose = [&](const char* choice) {

@@ -45,26 +45,51 @@ void StaticSubgraphCache::Compile(std::span<const StaticPassDesc> passes, std::s
   InvalidateAll();
 }
 
-// A target is found once all that it reads was found, so whatever lies on a cycle, or depends on one, never is.
+// A pass is found once all was found that its picture comes from: the last pass before it that drew what it reads, or
+// else that of the frame before, and the one that it draws over. So whatever builds up from frame to frame never is,
+// while effects may take turns in two targets. What looks at the shown target depends on all of the scene.
 void StaticSubgraphCache::findCacheableTargets(std::span<const StaticPassDesc> passes) {
-  std::vector<std::size_t> missing(targets_.size());
-  std::vector<std::vector<std::size_t>> readersOf(targets_.size());
+  std::vector<std::size_t> missing(passes_.size()), drawnBy(targets_.size());
+  std::vector<std::vector<std::size_t>> followers(passes_.size()), readersOf(targets_.size());
+  for (std::size_t i = 0; i < passes_.size(); ++i)
+    if (passes_[i].target != kNoTarget) drawnBy[passes_[i].target] = i;
   for (std::size_t i = 0; i < passes_.size(); ++i) {
     if (passes_[i].target == kNoTarget) continue;
     const auto target = static_cast<std::size_t>(passes_[i].target);
-    if (passes[i].flags != 0) ++missing[target];  // for ever
+    const auto follows = [&](std::size_t pass) {
+      ++missing[i];
+      followers[pass].push_back(i);
+    };
+    if (passes[i].flags != 0) ++missing[i];  // for ever
     for (const std::size_t source : readsOf(passes_[i])) {
-      ++missing[target];
+      if (static_cast<std::int64_t>(source) == shown_) ++missing[i];
+      follows(drawnBy[source]);
       readersOf[source].push_back(target);
     }
+    if (drawnBy[target] < i) follows(drawnBy[target]);
+    drawnBy[target] = i;
   }
-  std::vector<std::size_t> found;
-  for (std::size_t target = 0; target < missing.size(); ++target)
-    if (missing[target] == 0) found.push_back(target);
-  for (std::size_t next = 0; next < found.size(); ++next) {
-    targets_[found[next]].cacheable = true;
-    for (const std::size_t reader : readersOf[found[next]])
-      if (--missing[reader] == 0) found.push_back(reader);
+  std::vector<std::size_t> found, moving;
+  for (std::size_t i = 0; i < passes_.size(); ++i)
+    if (missing[i] == 0) found.push_back(i);
+  for (std::size_t next = 0; next < found.size(); ++next)
+    for (const std::size_t follower : followers[found[next]])
+      if (--missing[follower] == 0) found.push_back(follower);
+
+  // One picture that changes is enough for a target, and for all that reads it.
+  const auto moves = [&](std::size_t target) {
+    if (std::exchange(targets_[target].cacheable, false)) moving.push_back(target);
+  };
+  for (Target& target : targets_) target.cacheable = true;
+  for (std::size_t i = 0; i < passes_.size(); ++i)
+    if (missing[i] != 0) moves(static_cast<std::size_t>(passes_[i].target));
+  for (std::size_t next = 0; next < moving.size(); ++next)
+    for (const std::size_t reader : readersOf[moving[next]]) moves(reader);
+
+  for (std::size_t i = 0; i < targets_.size(); ++i) {
+    const std::vector<std::size_t>& readers = readersOf[i];
+    const auto isMadeOf = [&](std::size_t reader) { return std::ranges::count(readersOf[reader], i) != 0; };
+    targets_[i].passesOn = targets_[i].cacheable && !readers.empty() && std::ranges::all_of(readers, isMadeOf);
   }
 }
 
@@ -127,14 +152,28 @@ bool StaticSubgraphCache::Plan(std::span<const StaticPassSample> samples, std::s
 
   for (Picture& picture : pictures_) {
     picture.before = picture.now;
-    picture.drawn = picture.read = picture.readHalfway = picture.ran = picture.leftOut = false;
-    picture.seen = picture.wanted = picture.outlivesFrame;
+    picture.drawn = picture.neededHalfway = false;
   }
   for (const std::size_t pass : order_) follow(pass, samples[pass]);
   const bool changed = std::ranges::any_of(
       pictures_, [](const Picture& picture) { return picture.outlivesFrame && picture.now != picture.before; });
-  for (const std::size_t pass : order_ | std::views::reverse) skip[pass] = judge(passes_[pass], samples[pass], changed);
+  while (!judgeAll(samples, skip, changed)) {
+  }
+  for (Picture& picture : pictures_)
+    if (picture.ran) picture.held = picture.endsWhole ? picture.now : 0;
   return changed;
+}
+
+// False when a target was to keep its last picture, while some pass needs one that it has only halfway through the
+// frame. That is known now, and the next try succeeds unless there is another one.
+bool StaticSubgraphCache::judgeAll(std::span<const StaticPassSample> samples, std::span<std::uint8_t> skip,
+                                   bool changed) {
+  for (Picture& picture : pictures_) {
+    picture.ran = picture.leftOut = picture.kept = picture.neededEarlier = false;
+    picture.seen = picture.wanted = picture.outlivesFrame;
+  }
+  for (const std::size_t pass : order_ | std::views::reverse) skip[pass] = judge(passes_[pass], samples[pass], changed);
+  return std::ranges::none_of(pictures_, [](const Picture& picture) { return picture.kept && picture.neededHalfway; });
 }
 
 void StaticSubgraphCache::follow(std::size_t index, const StaticPassSample& sample) {
@@ -144,10 +183,8 @@ void StaticSubgraphCache::follow(std::size_t index, const StaticPassSample& samp
   for (const std::size_t source : readsOf(pass)) {
     Picture& picture = pictures_[source];
     drawn = StaticHashMix(StaticHashMix(drawn, kSeed), picture.now);
-    picture.read |= picture.drawn;
   }
   Picture& target = pictures_[pass.target];
-  target.readHalfway |= target.read;
   const bool goesOn = sample.effect == PassEffect::DrawsOver || (sample.effect == PassEffect::Begins && target.drawn);
   target.now = goesOn ? StaticHashMix(StaticHashMix(target.now, kSeed), drawn) : drawn;
   target.drawn = true;
@@ -164,15 +201,19 @@ StaticSubgraphCache::Skip StaticSubgraphCache::judge(const Pass& pass, const Sta
   }
   if (!changed) return seen ? kKept : kUnseen;
 
-  // Some pass may need what the target holds halfway through, which is gone if its writers are left out.
-  const bool holdsItsPicture = targets_[pass.target].pinned && target.held == target.now && !target.readHalfway;
-  if (!wanted || (!target.ran && holdsItsPicture)) {
+  target.neededHalfway |= target.neededEarlier;
+  const bool isLast = !target.ran && !target.leftOut;
+  target.kept |= wanted && isLast && targets_[pass.target].pinned && target.held == target.now && !target.neededHalfway;
+  if (!wanted || target.kept) {
     target.leftOut = true;
     return seen ? kKept : kUnseen;
   }
-  if (!std::exchange(target.ran, true)) target.held = target.leftOut ? 0 : target.now;
+  if (!std::exchange(target.ran, true)) target.endsWhole = !target.leftOut;
   if (replaces) target.wanted = false;
-  for (const std::size_t source : readsOf(pass)) pictures_[source].wanted = true;
+  for (const std::size_t source : readsOf(pass)) {
+    pictures_[source].wanted = true;
+    pictures_[source].neededEarlier |= pictures_[source].kept;
+  }
   return kRuns;
 }
 

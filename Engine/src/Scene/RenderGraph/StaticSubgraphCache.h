@@ -21,9 +21,9 @@ struct StaticPassDesc {
 };
 
 enum class PassEffect : std::uint8_t {
-  None,      // the target stays as it is
+  None,  // the target stays as it is
   DrawsOver,
-  Begins,    // draws over what this frame drew, while older pictures are of no account
+  Begins,  // draws over what this frame drew, while older pictures are of no account
   Replaces,
 };
 
@@ -49,7 +49,8 @@ class StaticSubgraphCache {
 
   struct Target {
     std::string name;
-    bool cacheable = false;  // nothing that its picture depends on changes by itself: worth a texture of its own
+    bool cacheable = false;  // nothing that its pictures depend on changes by itself: worth a texture of its own
+    bool passesOn = false;   // unless all that looks at it is what the next picture in it comes from
     bool pinned = false;     // its texture keeps its content between frames
     std::uint64_t pinnedBytes = 0;
   };
@@ -92,9 +93,13 @@ class StaticSubgraphCache {
     bool outlivesFrame = false;         // somebody may look at it before it is drawn anew
     bool allNeeded = false;
     // Of one frame, from its start on ...
-    bool drawn = false, read = false, readHalfway = false;
+    bool drawn = false;
     // ... and from its end back.
     bool seen = false, wanted = false, ran = false, leftOut = false;
+    bool kept = false;           // it is to go on holding its last picture,
+    bool neededEarlier = false;  // but a pass needs the one before that,
+    bool neededHalfway = false;  // which is drawn in this frame, too
+    bool endsWhole = false;      // all that it holds in the end was drawn
   };
 
   std::span<const std::size_t> readsOf(const Pass& pass) const {
@@ -103,6 +108,7 @@ class StaticSubgraphCache {
   void findCacheableTargets(std::span<const StaticPassDesc> passes);
   void findWhatOutlivesFrames();
   void follow(std::size_t pass, const StaticPassSample& sample);
+  bool judgeAll(std::span<const StaticPassSample> samples, std::span<std::uint8_t> skip, bool changed);
   Skip judge(const Pass& pass, const StaticPassSample& sample, bool changed);
 
   std::vector<Target> targets_;

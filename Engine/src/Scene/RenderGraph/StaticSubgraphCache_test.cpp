@@ -23,11 +23,12 @@ StaticPassDesc Clears(std::string target, std::vector<std::string> reads = {}, s
   return {std::move(target), std::move(reads), flags, true};
 }
 
-// The cache with all its targets pinned, and samples that a test can change. "screen" is shown.
+// The cache with all targets pinned that are worth it, and samples that a test can change. "screen" is shown.
 struct Frames {
   explicit Frames(std::vector<StaticPassDesc> passes) : samples(passes.size()) {
     cache.Compile(passes, "screen");
-    for (std::size_t i = 0; i < cache.targets().size(); ++i) cache.SetTargetPinned(i, cache.targets()[i].cacheable, 64);
+    for (std::size_t i = 0; i < cache.targets().size(); ++i)
+      cache.SetTargetPinned(i, cache.targets()[i].cacheable && !cache.targets()[i].passesOn, 64);
   }
 
   std::vector<int> next() {
@@ -92,6 +93,20 @@ TEST(StaticSubgraphCache, DrawsOnceMoreWhenAPassSawTheFrameBefore) {
   frames.cache.SetExecutionOrder(std::vector<std::size_t>{1, 0});
   EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns));
   EXPECT_FALSE((frames.next(), frames.differs));
+}
+
+// A layer with three effects, and something else moves.
+TEST(StaticSubgraphCache, KeepsTheLastOfTwoTargetsThatEffectsTakeTurnsIn) {
+  Frames frames({Clears("a"), Clears("b", {"a"}), Clears("a", {"b"}), Clears("screen", {"a"})});
+  EXPECT_EQ(frames.cache.pinnedBytes(), 2 * 64u) << "nobody else looks at b";
+  frames.next();
+  frames.samples[3].hash = 1;
+  EXPECT_THAT(frames.next(), ElementsAre(kKept, kKept, kKept, kRuns));
+  frames.samples[2].hash = 1;
+  EXPECT_THAT(frames.next(), ElementsAre(kRuns, kRuns, kRuns, kRuns));
+
+  Frames moving({Clears("a"), Clears("b", {"a"}, 1), Clears("a", {"b"}), Clears("screen", {"a"})});
+  EXPECT_EQ(moving.cache.pinnedBytes(), 0u);
 }
 
 // Two layers share one buffer, and something else moves.
@@ -219,8 +234,8 @@ class Simulation {
           picture = step.pass.kind == ElisionPassDesc::Kind::Copy ? source : StaticHashMix(picture * 3, source);
         }
       }
-      const bool replaces = step.effect == PassEffect::Replaces ||
-                            (step.effect == PassEffect::Begins && !drawn[step.pass.target]);
+      const bool replaces =
+          step.effect == PassEffect::Replaces || (step.effect == PassEffect::Begins && !drawn[step.pass.target]);
       std::uint64_t& target = pictures[step.pass.target];
       target = replaces ? picture : StaticHashMix(target * 3, picture);
       drawn[step.pass.target] = true;

@@ -90,7 +90,7 @@ void KeptPictures::pin(PassList& list) {
     if (!facts || !cache_.targets()[i].cacheable) continue;
     facts->cacheable = true;
     const std::uint64_t bytes = BytesOf(facts->shape);
-    if (!facts->alone || pinnedBytes_ + bytes > kMostPinnedBytes) continue;
+    if (cache_.targets()[i].passesOn || !facts->alone || pinnedBytes_ + bytes > kMostPinnedBytes) continue;
     facts->pinned = true;
     pinnedBytes_ += bytes;
     cache_.SetTargetPinned(i, true, bytes);
