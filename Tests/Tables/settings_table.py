@@ -68,6 +68,9 @@ PLACES = {"origin": (MIDDLE, (60, 30, 0)), "scale": ((1, 1, 1), (0.5, 2, 1)), "a
           "visible": (True, False)}
 TINT = {"alpha": (1, 0.3), "color": (WHITE, GREEN)}
 WORD = {"text": "Word", "pointsize": 12, "origin": MIDDLE}
+LINES = {**WORD, "text": "One two three four five six", "pointsize": 9, "maxwidth": 60, "limitwidth": True, "maxrows": 2,
+         "limitrows": True, "opaquebackground": True, "backgroundcolor": (0, 0, 1), "padding": (4, 4)}
+SLANTED = {**CARD, "perspective": True, "angles": (0.7, 0.5, 0)}
 DOT = {"particle": "particles/dot.json", "origin": MIDDLE}
 LAMP = {"light": "lpoint", "origin": (*MIDDLE[:2], 20), "radius": 60, "intensity": 1, "color": WHITE, "exponent": 1}
 
@@ -75,6 +78,7 @@ LAMP = {"light": "lpoint", "origin": (*MIDDLE[:2], 20), "radius": 60, "intensity
 # What the kinds of scenes have beside the setting. What shakes, or blows in the wind, never shows the same picture twice.
 GENERAL = {"scene in fog": {"fogdistance": True, "fogdistancestart": 0, "fogdistanceend": 1000,
                             "fogdistancestartdensity": 0, "fogdistanceenddensity": 1, "fogdistancecolor": WHITE},
+           "scene with depth": {"orthogonalprojection": None},
            "scene with parallax": {"cameraparallax": True, "cameraparallaxamount": 0.5, "cameraparallaxdelay": 0,
                                    "cameraparallaxmouseinfluence": 0.5}}
 
@@ -94,8 +98,15 @@ KINDS = {
     "text with an outline": ({**WORD, "outline": True, "color": (0, 0, 1)}, "{}",
                              {"outlinecolor": (WHITE, GREEN), "outlinethickness": (1, 4)}),
     "text with a shadow": ({**WORD, "dropshadow": True, "dropshadowcolor": WHITE, "color": (0, 0, 1)}, "{}",
-                           {"dropshadowcolor": (WHITE, GREEN), "dropshadowsize": (1, 6), "dropshadowopacity": (1, 0.3)}),
-    "text at load": ({**WORD, "color": (0, 0, 1)}, "{}", {"pointsize": (12, 20), "outline": (False, True)}),
+                           {"dropshadowcolor": (WHITE, GREEN), "dropshadowsize": (1, 6), "dropshadowopacity": (1, 0.3),
+                            "dropshadowoffset": ((4, 4), (12, -8))}),
+    "text at load": (LINES, "{}", {
+        "pointsize": (9, 14), "outline": (False, True), "msdf": (False, True), "spacing": ((0, 0), (3, 0)),
+        "horizontalalign": ("center", "left"), "padding": ((4, 4), (12, 2)),
+        "maxwidth": (60, 90), "limitwidth": (True, False), "maxrows": (2, 1), "limitrows": (True, False),
+        "limituseellipsis": (False, True), "opaquebackground": (True, False)}),
+    "picture at load": (SLANTED, "{}", {"size": ((60, 40), (90, 20)), "alignment": ("center", "topleft"),
+                                        "perspective": (True, False)}),
     "blurred text": ({**WORD, "blur": True}, "{}", {"blursize": (1, 6)}),
     "model": ({"model": "models/bar.mdl", "origin": MIDDLE}, "{}", PLACES),
     "particles": (DOT, "{}", {name: PLACES[name] for name in ("origin", "visible")}),
@@ -105,6 +116,9 @@ KINDS = {
                                   {name: (1, 0) for name in ("speed", "lifetime", "count")}),
     "light": (LAMP, "{}", {"intensity": (1, 0.3), "radius": (60, 30), "exponent": (1, 3), "color": (WHITE, GREEN),
                            "origin": ((80, 45, 20), (60, 30, 20)), "visible": (True, False)}),
+    "light at load": ({**LAMP, "light": "lspot", "innercone": 10, "outercone": 20, "origin": (*MIDDLE[:2], 60), "radius": 200,
+                       "angles": (0, math.pi / 2, 0)}, "{}", {"outercone": (20, 50)}),
+    "camera with depth": ({"camera": "any"}, "{}", {"fov": (50, 90)}),
     "camera": ({"camera": "default", "zoom": 2}, "{}",
                {"zoom": (1, 2), "origin": ((0, 0, 0), (20, 10, 0)), "visible": (False, True)}),
     "puppet": ({"image": "models/arm.json", "size": (60, 8), "origin": MIDDLE}, "{}.getAnimationLayer(1)",
@@ -117,7 +131,9 @@ KINDS = {
                "skylightcolor": ((0.2, 0.2, 0.2), GREEN)}),
     "scene in fog": ({}, "thisScene", {"fogdistancecolor": (WHITE, GREEN), "fogdistancestart": (0, 500),
                                        "fogdistanceend": (1000, 2000), "fogdistancestartdensity": (0, 0.5),
-                                       "fogdistanceenddensity": (1, 0.5)}),
+                                       "fogdistanceenddensity": (1, 0.5), "fogdistance": (True, False)}),
+    "scene with depth": ({}, "thisScene", {"fov": (50, 90), "nearz": (0.1, 501), "farz": (1000, 100),
+                                           "clearenabled": (True, False)}),
     "scene with parallax": ({}, "thisScene", {"cameraparallaxamount": (0.5, 1), "cameraparallaxmouseinfluence": (0, 1)}),
     "scene with bloom": ({}, "thisScene", {"bloomstrength": (0.5, 3), "bloomthreshold": (0.9, 0.2),
                                            "bloomtint": (WHITE, GREEN)}),
@@ -136,11 +152,12 @@ def scene(kind, name, setting, more=(), properties={}):
     elif kind == "puppet":
         layer["animationlayers"] = [{"animation": 1}, {"animation": 3 if name == "rate" else 2, "blend": 1, name: setting}]
     else: layer[name] = setting
-    if kind in ("light", "scene"):
+    if kind in ("light", "light at load", "scene"):
         objects = [{"image": "models/lit.json", "origin": MIDDLE}]
-        general = {"lightconfig": {"point": 1}, "ambientcolor": (0.1, 0.1, 0.1), **general}
+        general = {"lightconfig": {"point": 1, "spot": 1}, "ambientcolor": (0.1, 0.1, 0.1), **general}
     if kind == "camera": objects = [CARD]
-    if kind in GENERAL: objects = [{**CARD, "origin": (50, 30, -500), "color": (0, 0, 1)}]
+    if kind == "camera with depth": general |= GENERAL["scene with depth"]
+    if kind in GENERAL or kind == "camera with depth": objects = [{**CARD, "origin": (50, 30, -500), "color": (0, 0, 1)}]
     if kind == "scene with bloom": objects, general["bloom"] = [{**CARD, "color": (0.7, 0.7, 0.7)}], True
     return Scene([*objects, *([layer] if len(layer) > 1 else []), *more], general, properties=properties, files=FILES)
 
@@ -148,7 +165,7 @@ def scene(kind, name, setting, more=(), properties={}):
 def js(name, value):
     """As a script writes it, which has angles in degrees."""
     if not isinstance(value, tuple): return json.dumps(value)
-    return f"new Vec3({', '.join(str(math.degrees(v) if name == 'angles' else v) for v in value)})"
+    return f"new Vec{len(value)}({', '.join(str(math.degrees(v) if name == 'angles' else v) for v in value)})"
 
 
 def keyframes(before, after, **options):
@@ -165,7 +182,9 @@ def writer(deed, frame=2): return [{"name": "writer", "visible": {"value": True,
 def ways(kind, name, before, after):
     """What each is called, the setting, and what else the wallpaper has and does."""
     reach, value = KINDS[kind][1], js(name, after)
-    scripted = (kind, name) not in (("camera", "zoom"), ("text in high dynamic range", "brightness"))  # has the member
+    scripted = (kind, name) not in (  # what is written to the member takes effect
+        ("camera", "zoom"), ("camera with depth", "fov"), ("text in high dynamic range", "brightness"),
+        ("scene in fog", "fogdistance"))
     write = f"{reach}.{name} = {value};"
     own, foreign = write.format("thisLayer"), write.format("thisScene.getLayer('subject')")
     setting, user = {"value": before}, {"value": before, "user": "choice"}
@@ -175,10 +194,12 @@ def ways(kind, name, before, after):
 
     yield "file", {"value": after}, {}, []
     yield "slider", user, choice(after), []
-    if kind in ("text at load", "scene with parallax"):  # they are settled when the wallpaper is loaded
+    settled = kind.endswith("at load") or kind == "scene with parallax"  # when the wallpaper is loaded
+    if settled or name == "fogdistance":
         yield "slider that was moved", user, choice(before), [{"save": {"choice": after}}]
-        return
-    yield "slider that moves", user, choice(before), [{"preview": {"choice": after}}]
+    else:
+        yield "slider that moves", user, choice(before), [{"preview": {"choice": after}}]
+    if settled: return
     if isinstance(after, bool):
         condition = {"name": "choice", "condition": "2" if after else "1"}
         yield "condition", {**setting, "user": condition}, choice("2", "combo"), []
@@ -201,7 +222,8 @@ def ways(kind, name, before, after):
 
 
 TELLING = {("text", "alpha"), ("light", "intensity"), ("sound", "volume"), ("particles' changes", "size"),
-           ("camera", "origin"), ("puppet", "visible"), ("effect", "light")}
+           ("camera", "origin"), ("puppet", "visible"), ("effect", "light"), ("text at load", "limitwidth"),
+           ("picture at load", "size"), ("scene in fog", "fogdistance")}
 table = Table("settings")
 for kind, (_, _, members) in KINDS.items():
     for name, (before, after) in members.items():
@@ -209,5 +231,6 @@ for kind, (_, _, members) in KINDS.items():
             sounds = {"volume": 0.2, "visible": False}[name] if kind == "sound" else None
             table.row(f"{kind}: {name}: {way}", scene(kind, name, setting, **more), does, sounds=sounds,
                       like=None if kind == "sound" else scene(kind, name, after), post=4 if "dynamic" in kind else 2,
-                      telling=(kind, name) in TELLING and way in ("script that writes it", "write after keyframes"))
+                      telling=(name, way) == ("fov", "slider that moves") or (kind, name) in TELLING and way in (
+                          "script that writes it", "write after keyframes", "slider that was moved"))
 table.play()

@@ -30,14 +30,24 @@ void GeneralSettings::RegisterSceneGeneral(const WPSceneGeneral& general) {
 }
 
 void GeneralSettings::RegisterSceneForceSettings(const WPSceneGeneral& general) {
-  if (!general.forceSettings.is_object()) return;
-  for (const auto& [key, setting] : general.forceSettings.items()) {
-    std::unique_ptr<DynamicValue> value = key == "windenabled"         ? ResolveBoolSetting(context_, setting, {})
-                                          : key.ends_with("direction") ? ResolveVec3Setting(context_, setting, {})
-                                                                       : ResolveFloatSetting(context_, setting, {});
-    AliasSceneGeneralDriver(key, value.get());
-    const auto follow = [this, name = key](const DynamicValue&) {
-      if (const std::optional<ShaderValue> now = SceneGeneralValue(name)) SeedSceneGeneralValue(name, now->values());
+  FollowSettings(general.forceSettings);
+}
+
+void GeneralSettings::RegisterSceneViewSettings(const WPSceneGeneral& general) { FollowSettings(general.viewSettings); }
+
+void GeneralSettings::FollowSettings(const nlohmann::json& settings) {
+  if (!current_ || !settings.is_object()) return;
+  for (const auto& [name, setting] : settings.items()) {
+    const GeneralField& field = *FindGeneralField(name);
+    std::unique_ptr<DynamicValue> value = field.Is<GeneralField::Bool>()   ? ResolveBoolSetting(context_, setting, {})
+                                          : field.Is<GeneralField::Vec3>() ? ResolveVec3Setting(context_, setting, {})
+                                                                           : ResolveFloatSetting(context_, setting, {});
+    AliasSceneGeneralDriver(name, value.get());
+    const auto follow = [this, &field](const DynamicValue&) {
+      const ShaderValue now = ValueOf(field);
+      if (now == field.Read(*current_)) return;
+      field.Store(*current_, now.values());
+      Apply(field.name, now);
     };
     context_.values->RegisterDynamicValueListener(std::move(value), follow, true);
   }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <span>
 #include <string>
@@ -37,6 +38,7 @@ class GeneralSettings {
   // While the scene is built, in this order. Before the first there are no settings, and nothing is kept.
   void RegisterSceneGeneral(const wpscene::WPSceneGeneral& general);
   void RegisterSceneForceSettings(const wpscene::WPSceneGeneral& general);
+  void RegisterSceneViewSettings(const wpscene::WPSceneGeneral& general);
   void SeedSceneGeneralValue(std::string_view name, std::span<const float> values);  // stores it, without any effect
   void CopySceneGeneralSettings(wpscene::WPSceneGeneral& general) const;
   void AliasSceneGeneralDriver(std::string_view name, DynamicValue* value);  // scripts read the value instead
@@ -54,6 +56,7 @@ class GeneralSettings {
   SceneForceState* sceneForces() const { return sceneForces_.get(); }  // null until a puppet feels them
 
  private:
+  void FollowSettings(const nlohmann::json& settings);      // by name
   DynamicValue* DriverOf(const GeneralField& field) const;  // null for none
   ShaderValue ValueOf(const GeneralField& field) const;
   float Number(std::string_view name) const;

@@ -22,7 +22,8 @@ class SceneRuntimeContext;
 struct SceneMaterial;
 
 // Fog grows from one density to another between two distances; shaders want the first of each and the difference.
-inline ShaderValue FogParams(float start, float end, float startDensity, float endDensity) {
+inline ShaderValue FogParams(float start, float end, float startDensity, float endDensity, bool on = true) {
+  if (!on) return {0, 0, 0, 0};
   return {start, end - start, startDensity, endDensity - startDensity};
 }
 

@@ -32,7 +32,8 @@ class CameraBindings {
   // originDriven: a setting or a script moves the origin, so the view keeps to the canvas until the first frame.
   void RegisterCameraShot(SceneNode* node, Value zoom, bool originDriven);
   void ApplyCameraShots();
-  void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, double fov,
+  // In a scene with depth. A field of view of 0 stands for the scene's own.
+  void RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, Value fov,
                                      std::unique_ptr<CameraPathPlayback> playback);
   void ApplyPerspectiveCameraShots(double dt);
   // Of the camera itself: a shot that shows keeps its own until it ends.
@@ -68,7 +69,7 @@ class CameraBindings {
   };
   struct PerspectiveCameraShot {
     std::shared_ptr<SceneNode> node;
-    double fov;
+    const DynamicValue* fov;
     std::unique_ptr<CameraPathPlayback> playback;
   };
   struct PerspectiveView {

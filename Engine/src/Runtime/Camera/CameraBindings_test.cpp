@@ -93,7 +93,7 @@ TEST_F(CameraBindingsTest, ADestroyedShotGivesTheViewBack) {
   auto layer = std::make_shared<SceneNode>("layer");
   layer->AppendChild(node);
   cameras.RegisterCameraShot(node.get(), Live(2.0f), false);
-  cameras.RegisterPerspectiveCameraShot(node, 60, nullptr);
+  cameras.RegisterPerspectiveCameraShot(node, Live(60.0f), nullptr);
   EXPECT_TRUE(cameras.IsCameraLayer("shot"));
   EXPECT_EQ(global->Node(), node);
 
@@ -111,8 +111,8 @@ TEST_F(CameraBindingsTest, PerspectiveCamerasTakeTurnsAndComeHome) {
   const std::shared_ptr<SceneNode> base = global->Node();
   const auto early = std::make_shared<SceneNode>(), late = std::make_shared<SceneNode>();
   global->projection.fov = 45;
-  cameras.RegisterPerspectiveCameraShot(early, 60, nullptr);
-  cameras.RegisterPerspectiveCameraShot(late, 70, nullptr);
+  cameras.RegisterPerspectiveCameraShot(early, Live(60.0f), nullptr);
+  cameras.RegisterPerspectiveCameraShot(late, Live(70.0f), nullptr);
   EXPECT_EQ(global->Node(), late);
   EXPECT_EQ(global->projection.fov, 70);
   late->visible = false;
@@ -132,7 +132,7 @@ TEST_F(CameraBindingsTest, LayersWithPerspectiveAreSeenFromWhereTheSceneIs) {
   scene.cameras["global_perspective_layer"] = layers;
   scene.usesPerspectiveCamera = true;
   const auto shot = std::make_shared<SceneNode>();
-  cameras.RegisterPerspectiveCameraShot(shot, 60, nullptr);
+  cameras.RegisterPerspectiveCameraShot(shot, Live(60.0f), nullptr);
   global->projection.farZ = 77;
   context.Tick(0.1);
   EXPECT_EQ(layers->Node(), shot);

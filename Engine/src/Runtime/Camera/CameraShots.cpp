@@ -55,12 +55,12 @@ const CameraBindings::PerspectiveCameraShot* CameraBindings::PerspectiveView::Vi
   return shot == shots.rend() ? nullptr : &*shot;
 }
 
-void CameraBindings::RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, double fov,
+void CameraBindings::RegisterPerspectiveCameraShot(std::shared_ptr<SceneNode> node, Value fov,
                                                    std::unique_ptr<CameraPathPlayback> playback) {
   SceneCamera* const camera = context_.scene ? context_.scene->mainCamera : nullptr;
-  if (!camera || !node) return;
+  if (!camera || !node || !fov) return;
   if (!perspectiveView_) perspectiveView_ = PerspectiveView{camera, camera->Node(), camera->projection.fov, {}};
-  perspectiveView_->shots.push_back({std::move(node), fov, std::move(playback)});
+  perspectiveView_->shots.push_back({std::move(node), context_.values->Own(std::move(fov)), std::move(playback)});
   ApplyPerspectiveCameraShots(0);
 }
 
@@ -77,7 +77,8 @@ void CameraBindings::ApplyPerspectiveCameraShots(double dt) {
   perspectiveShotActive_ = shot != nullptr;
   const std::shared_ptr<SceneNode>& node = shot ? shot->node : perspectiveView_->baseNode;
   if (node && node != camera.Node()) camera.AttatchNode(node);
-  camera.projection.fov = shot ? shot->fov : perspectiveView_->baseFov;
+  const double fov = shot ? shot->fov->getFloat() : 0;
+  camera.projection.fov = fov > 0 ? fov : perspectiveView_->baseFov;
   if (!shot || !shot->playback) return;
   shot->playback->Advance(dt);
   shot->playback->Apply(*shot->node, camera);

@@ -5,10 +5,11 @@
 #include <nlohmann/json.hpp>
 
 #include "Runtime/GeneralSettings.h"
+#include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
+#include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/Layers/PlanEntries.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
 #include "Scene/Parse/WPSceneParser.h"
 #include "Scene/Parse/wpscene/WPImageObject.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
@@ -62,7 +63,8 @@ bool SettleQuality(ParseContext& ctx, const SceneParseRequest& request, const WP
   if (SceneRuntimeContext* const runtime = scene.runtime.get()) {
     runtime->general->RegisterSceneGeneral(general);
     runtime->general->RegisterSceneForceSettings(general);
-    ResolveLoadOnlySceneSetting(*runtime, general.bloomSetting, bloom);
+    runtime->general->RegisterSceneViewSettings(general);
+    runtime->properties->NoteLoadOnlyProperty(UserPropertyName(general.bloomSetting));
     const float seed = bloom ? 1 : 0;
     runtime->general->SeedSceneGeneralValue("bloom", {&seed, 1});
   }

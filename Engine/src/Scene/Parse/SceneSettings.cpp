@@ -19,7 +19,6 @@
 #include "Runtime/Settings/LiveValues.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Parse/wpscene/WPSceneGeneral.h"
 #include "Scene/Scene.h"
@@ -36,9 +35,12 @@ using Color = std::array<float, 3>;
 
 Vector3f ToVector(const Color& color) { return {color[0], color[1], color[2]}; }
 
-// The settings of one kind of fog: start, end, and the density at each.
+// The settings of one kind of fog: whether there is any, its start and end, and the density at each.
 struct FogRange {
   const char* uniform;
+  const char* name;
+  const json& setting;
+  bool on;
   struct Part {
     const char* name;
     const json& setting;
@@ -59,11 +61,17 @@ class LiveSceneUniforms {
     BindColor("g_FogHeightColor", "fogheightcolor", g.fogheightcolorSetting, g.fogheightcolor);
     BindColor("g_FogDistanceColor", "fogdistancecolor", g.fogdistancecolorSetting, g.fogdistancecolor);
     BindFog({"g_FogHeightParams",
+             "fogheight",
+             g.fogheightSetting,
+             g.fogheight,
              {{{"fogheightstart", g.fogheightstartSetting, g.fogheightstart},
                {"fogheightend", g.fogheightendSetting, g.fogheightend},
                {"fogheightstartdensity", g.fogheightstartdensitySetting, g.fogheightstartdensity},
                {"fogheightenddensity", g.fogheightenddensitySetting, g.fogheightenddensity}}}});
     BindFog({"g_FogDistanceParams",
+             "fogdistance",
+             g.fogdistanceSetting,
+             g.fogdistance,
              {{{"fogdistancestart", g.fogdistancestartSetting, g.fogdistancestart},
                {"fogdistanceend", g.fogdistanceendSetting, g.fogdistanceend},
                {"fogdistancestartdensity", g.fogdistancestartdensitySetting, g.fogdistancestartdensity},
@@ -85,7 +93,9 @@ class LiveSceneUniforms {
   }
 
   void BindFog(const FogRange& fog) {
-    if (std::ranges::none_of(fog.parts, [](const auto& part) { return SettingIsDriven(part.setting); })) return;
+    if (!SettingIsDriven(fog.setting) &&
+        std::ranges::none_of(fog.parts, [](const auto& part) { return SettingIsDriven(part.setting); }))
+      return;
     std::vector<std::unique_ptr<DynamicValue>> values;
     for (const FogRange::Part& part : fog.parts) {
       values.push_back(SettingIsDriven(part.setting) ? ResolveFloatSetting(runtime_, part.setting, "")
@@ -93,8 +103,12 @@ class LiveSceneUniforms {
       part.value = values.back()->getFloat();
       runtime_.general->AliasSceneGeneralDriver(part.name, values.back().get());
     }
+    values.push_back(SettingIsDriven(fog.setting) ? ResolveBoolSetting(runtime_, fog.setting, "")
+                                                  : std::make_unique<DynamicValue>(fog.on));
+    runtime_.general->AliasSceneGeneralDriver(fog.name, values.back().get());
+    if (!fog.setting.contains("script")) runtime_.properties->NoteLoadOnlyProperty(UserPropertyName(fog.setting));
     runtime_.uniforms->RegisterSceneUniform(fog.uniform, std::move(values), [](std::span<const DynamicValue* const> v) {
-      return FogParams(v[0]->getFloat(), v[1]->getFloat(), v[2]->getFloat(), v[3]->getFloat());
+      return FogParams(v[0]->getFloat(), v[1]->getFloat(), v[2]->getFloat(), v[3]->getFloat(), v[4]->getBool());
     });
   }
 
@@ -127,9 +141,9 @@ void ApplyCameraParallax(ParseContext& ctx, WPSceneGeneral& g) {
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
   WPShaderValueUpdater& updater = *ctx.shaderValueUpdater;
   if (runtime) {
-    ResolveLoadOnlySceneSetting(*runtime, g.cameraparallaxSetting, g.cameraparallax);
-    ResolveLoadOnlySceneSetting(*runtime, g.cameraparallaxamountSetting, g.cameraparallaxamount);
-    ResolveLoadOnlySceneSetting(*runtime, g.cameraparallaxmouseinfluenceSetting, g.cameraparallaxmouseinfluence);
+    for (const json* const setting :
+         {&g.cameraparallaxSetting, &g.cameraparallaxamountSetting, &g.cameraparallaxmouseinfluenceSetting})
+      runtime->properties->NoteLoadOnlyProperty(UserPropertyName(*setting));
     if (SettingIsDriven(g.cameraparallaxdelaySetting)) {
       std::unique_ptr<DynamicValue> delay = ResolveFloatSetting(*runtime, g.cameraparallaxdelaySetting, "");
       g.cameraparallaxdelay = delay->getFloat();
@@ -171,8 +185,9 @@ void ApplySceneSettings(ParseContext& ctx, const WPSceneGeneral& general) {
     runtime->cameras->RegisterSceneClearColor(ResolveVec3Setting(*runtime, now.clearcolorSetting, ""));
 
   scene.lightConfig = ParseSceneLightConfig(now.lightconfig, scene.shadowQuality != 0);
-  scene.fogDistanceEnabled = now.fogdistance;
-  scene.fogHeightEnabled = now.fogheight;
+  // Shaders know of fog or don't: where a script may bring some, they do.
+  scene.fogDistanceEnabled = now.fogdistance || now.fogdistanceSetting.contains("script");
+  scene.fogHeightEnabled = now.fogheight || now.fogheightSetting.contains("script");
   scene.transparentSorting = now.transparentsorting && !ctx.orthographic;
   if (runtime) runtime->order->customSortActive = now.customsortorder && !now.transparentsorting;
   SetGlobalUniforms(ctx.globalShaderValues, now);

@@ -37,6 +37,7 @@
 #include "Scene/Parse/Shaders/WPShaderParser.h"
 #include "Scene/Parse/Textures/RuntimeImageSource.h"
 #include "Scene/Parse/Textures/WPTexImageParser.h"
+#include "Scene/Parse/UserChoices.h"
 #include "Scene/Parse/Volumetrics/BuildVolumetrics.h"
 #include "Scene/Parse/wpscene/AssetJson.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
@@ -160,6 +161,7 @@ std::shared_ptr<Scene> WPSceneParser::Parse(const SceneParseRequest& request, co
                                             audio::SoundManager& sounds) {
   json document;
   if (!ReadSceneDocument(text, document)) return nullptr;
+  if (request.propertyValues) TakeUserChoices(document, *request.propertyValues);
   const json& objects = document["objects"];
   const ParseSession session;
   const ShaderSession shaders;

@@ -29,13 +29,16 @@ namespace {
 using nlohmann::json;
 using wpscene::WPCameraObject;
 
+std::unique_ptr<DynamicValue> LiveNumber(SceneRuntimeContext& runtime, const json& setting, float otherwise,
+                                         const std::string& layer) {
+  std::unique_ptr<DynamicValue> live = ResolveMember<float>(runtime, setting, {layer}, Keyframes::Played);
+  return live ? std::move(live)
+              : std::make_unique<DynamicValue>(setting.is_null() ? otherwise : NumberOf(DatumOf(setting)));
+}
+
 void AddFlatShot(Scene& scene, const WPCameraObject& object, const std::string& layer, SceneNode& node) {
   if (SceneRuntimeContext* const runtime = scene.runtime.get()) {
-    std::unique_ptr<DynamicValue> zoom = ResolveMember<float>(*runtime, object.zoomSetting, {layer}, Keyframes::Played);
-    if (!zoom)
-      zoom = std::make_unique<DynamicValue>(object.zoomSetting.is_null() ? object.zoom
-                                                                         : NumberOf(DatumOf(object.zoomSetting)));
-    runtime->cameras->RegisterCameraShot(&node, std::move(zoom),
+    runtime->cameras->RegisterCameraShot(&node, LiveNumber(*runtime, object.zoomSetting, object.zoom, layer),
                                          wpscene::HasAnyOf(object.originSetting, {"user", "script"}));
   } else if (node.VisibleInTree() && std::isfinite(object.zoom) && object.zoom > 0) {
     scene.FrameCanvas(object.zoom, {object.origin[0], object.origin[1]});
@@ -51,17 +54,17 @@ std::unique_ptr<CameraPathPlayback> PathsOf(const ParseContext& ctx, const WPCam
 }
 
 // Whatever its author calls it: there is one view of the scene, and all cameras take it over in turn.
-void AddPerspectiveShot(ParseContext& ctx, const WPCameraObject& object, const std::shared_ptr<SceneNode>& node,
-                        const wpscene::WPSceneGeneral& general) {
+void AddPerspectiveShot(ParseContext& ctx, const WPCameraObject& object, const std::string& layer,
+                        const std::shared_ptr<SceneNode>& node, const wpscene::WPSceneGeneral& general) {
   Scene& scene = *ctx.scene;
-  const double fov = object.fov > 0 ? object.fov : general.fov > 0 ? general.fov : 50.0f;
   SceneCamera& camera = *scene.cameras.at("global_perspective");
   camera.fixedPerspective = true;
   if (scene.runtime) {
-    scene.runtime->cameras->RegisterPerspectiveCameraShot(node, fov, PathsOf(ctx, object));
+    scene.runtime->cameras->RegisterPerspectiveCameraShot(
+        node, LiveNumber(*scene.runtime, object.fovSetting, object.fov, layer), PathsOf(ctx, object));
   } else if (node->VisibleInTree()) {
     camera.AttatchNode(node);
-    camera.projection.fov = fov;
+    camera.projection.fov = object.fov > 0 ? object.fov : general.fov > 0 ? general.fov : 50.0f;
     camera.Update();
   }
 }
@@ -78,7 +81,7 @@ bool LoadCameraEntry(ParseContext& ctx, std::size_t index, const json& object, c
   if (ctx.orthographic)
     AddFlatShot(*ctx.scene, record, plan.name, *node);
   else
-    AddPerspectiveShot(ctx, record, node, general);
+    AddPerspectiveShot(ctx, record, plan.name, node, general);
   return true;
 }
 

@@ -40,6 +40,10 @@ void BindTextSettings(ParseContext& ctx, const TextEntry& text) {
       BindMember<Value>(runtime, setting(word), {name}, [&cards, name, field](const Value& value) {
         cards.EditTextStyleUniforms(name, [&](TextStyle& style) { style.*field = value; });
       });
+    else if constexpr (std::is_same_v<Value, Vector2f>)
+      BindMember<Vector3f>(runtime, setting(word), {name}, [&cards, name, field](const Vector3f& value) {
+        cards.EditTextStyleUniforms(name, [&](TextStyle& style) { style.*field = {value.x(), value.y()}; });
+      });
   });
 }
 

@@ -1,26 +1,24 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
-#include <string_view>
-#include <type_traits>
 #include <utility>
 
+#include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/SettingValues.h"
 #include "Runtime/Texts/ShownText.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
+#include "Runtime/Texts/TextStyleMembers.h"
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
 #include "Scene/Parse/Effects/UtilityEffects.h"
 #include "Scene/Parse/Layers/EntryPlan.h"
 #include "Scene/Parse/ParseContext.h"
-#include "Scene/Parse/ResolveLoadOnlySceneSetting.h"
 #include "Scene/Parse/Texts/FontFiles.h"
 #include "Scene/Parse/Texts/TextEntry.h"
 #include "Scene/Parse/wpscene/WPObjectSchema.h"
 #include "Scene/Scene.h"
 #include "Scene/Text/Fonts/SceneFonts.h"
 #include "Scene/Text/TextAlignment.h"
-#include "Scene/Text/TextStyleFields.h"
 
 namespace zadaradud {
 namespace {
@@ -33,18 +31,14 @@ constexpr std::int32_t kAdditiveBlending = 31;
 Vector2f Vec(const std::array<float, 2>& v) { return {v[0], v[1]}; }
 Vector3f Vec(const std::array<float, 3>& v) { return {v[0], v[1], v[2]}; }
 
-// These decide on glyphs and materials, so the user's change of one loads the scene again.
-void ResolveLoadOnlySettings(SceneRuntimeContext& runtime, TextEntry& text) {
-  const auto resolve = [&](std::string_view key, auto& value) {
-    const nlohmann::json& setting = wpscene::Member(text.json, key);
-    if (wpscene::HasAnyOf(setting, {"user"}) && !setting.contains("script"))
-      ResolveLoadOnlySceneSetting(runtime, setting, value);
-  };
-  ForEachTextStyleField([&](std::string_view word, auto field) {
-    if constexpr (std::is_same_v<decltype(field), bool TextStyle::*>) resolve(word, text.object.style.*field);
-  });
-  resolve("pointsize", text.object.pointSize);
-  resolve("maxwidth", text.object.maxWidth);
+// What needs other glyphs, another layout or other materials is settled now: the user's change loads the scene again.
+void NoteLoadOnlySettings(SceneRuntimeContext& runtime, const nlohmann::json& object) {
+  using Changes = TextStyleMember::Changes;
+  for (const auto& [word, setting] : object.items()) {
+    const TextStyleMember* const member = setting.contains("script") ? nullptr : FindTextStyleMember(word);
+    if (member && member->changes != Changes::Background && member->changes != Changes::Uniforms)
+      runtime.properties->NoteLoadOnlyProperty(UserPropertyName(setting));
+  }
 }
 
 bool StartsVisible(const WPImageEffect& effect) {
@@ -123,7 +117,7 @@ bool DescribeText(ParseContext& ctx, TextEntry& text) {
   const WPTextObject& object = text.object;
   SceneRuntimeContext* const runtime = ctx.scene->runtime.get();
   if (!text.object.FromJson(text.json, *ctx.vfs)) return false;
-  if (runtime) ResolveLoadOnlySettings(*runtime, text);
+  if (runtime) NoteLoadOnlySettings(*runtime, text.json);
   if (!ChooseEffects(ctx, text)) return false;
 
   TextEffectGate& gate = text.gate;

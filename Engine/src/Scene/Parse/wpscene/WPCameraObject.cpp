@@ -9,7 +9,7 @@ bool WPCameraObject::FromJson(const nlohmann::json& object) {
   FromCommonJson(object);
   ReadPlainString(object, "path", path);
   ReadPlainString(object, "queuemode", queuemode);
-  ReadPlainNumber(object, "fov", fov);
+  ReadScalarSetting(object, "fov", fov, fovSetting);
   ReadScalarSetting(object, "zoom", zoom, zoomSetting);
   ReadPlainFlag(object, "solid", solid);
   ReadPlainFlag(object, "disablepropagation", disablepropagation);

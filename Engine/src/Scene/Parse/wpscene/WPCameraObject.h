@@ -12,7 +12,7 @@ struct WPCameraObject : WPMiscObjectBase {
   std::string queuemode;  // in which order they are played
   float fov = 0;          // degrees
   float zoom = 1;
-  nlohmann::json zoomSetting;
+  nlohmann::json fovSetting, zoomSetting;
   bool solid = false;
   bool disablepropagation = false;
 

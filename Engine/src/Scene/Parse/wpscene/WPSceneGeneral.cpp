@@ -17,14 +17,19 @@ void ReadProjection(const json& block, WPSceneGeneral& general) {
   general.orthogonalSized = general.orthogonal && (automatic || (width != 0 && height != 0));
 }
 
+void KeepDriven(const json& block, std::initializer_list<const char*> keys, json& settings) {
+  for (const char* key : keys)
+    if (const json& member = Member(block, key); SettingIsDriven(member)) settings[key] = member;
+}
+
 void ReadForces(const json& block, WPSceneGeneral& general) {
   ReadPlainFlag(block, "windenabled", general.windenabled);
   ReadPlainVec(block, "winddirection", general.winddirection);
   ReadPlainNumber(block, "windstrength", general.windstrength);
   ReadPlainVec(block, "gravitydirection", general.gravitydirection);
   ReadPlainNumber(block, "gravitystrength", general.gravitystrength);
-  for (const char* key : {"windenabled", "winddirection", "windstrength", "gravitydirection", "gravitystrength"})
-    if (const json& member = Member(block, key); SettingIsDriven(member)) general.forceSettings[key] = member;
+  KeepDriven(block, {"windenabled", "winddirection", "windstrength", "gravitydirection", "gravitystrength"},
+             general.forceSettings);
 }
 
 }  // namespace
@@ -54,6 +59,7 @@ bool WPSceneGeneral::FromJson(const json& block, std::uint16_t packageVersion) {
   ReadPlainNumber(block, "nearz", nearz);
   ReadPlainNumber(block, "farz", farz);
   ReadPlainNumber(block, "perspectiveoverridefov", perspectiveoverridefov);
+  KeepDriven(block, {"clearenabled", "fov", "nearz", "farz", "perspectiveoverridefov"}, viewSettings);
 
   ReadVec3Setting(block, "ambientcolor", ambientcolor, ambientcolorSetting);
   ReadVec3Setting(block, "skylightcolor", skylightcolor, skylightcolorSetting);
@@ -74,6 +80,7 @@ bool WPSceneGeneral::FromJson(const json& block, std::uint16_t packageVersion) {
   ReadScalarSetting(block, "bloomthreshold", bloomthreshold, bloomthresholdSetting);
 
   ReadPlainFlag(block, "fogheight", fogheight);
+  KeepSetting(block, "fogheight", fogheightSetting);
   ReadScalarSetting(block, "fogheightstart", fogheightstart, fogheightstartSetting);
   ReadScalarSetting(block, "fogheightend", fogheightend, fogheightendSetting);
   ReadScalarSetting(block, "fogheightstartdensity", fogheightstartdensity, fogheightstartdensitySetting);
@@ -101,7 +108,9 @@ bool WPSceneGeneral::FromJson(const json& block, std::uint16_t packageVersion) {
   if (since(22)) {
     ReadPlainFlag(block, "transparentsorting", transparentsorting);
     ReadPlainFlag(block, "customsortorder", customsortorder);
+    KeepDriven(block, {"transparentsorting", "customsortorder"}, viewSettings);
     ReadPlainFlag(block, "fogdistance", fogdistance);
+    KeepSetting(block, "fogdistance", fogdistanceSetting);
     ReadScalarSetting(block, "fogdistancestart", fogdistancestart, fogdistancestartSetting);
     ReadScalarSetting(block, "fogdistanceend", fogdistanceend, fogdistanceendSetting);
     ReadScalarSetting(block, "fogdistancestartdensity", fogdistancestartdensity, fogdistancestartdensitySetting);

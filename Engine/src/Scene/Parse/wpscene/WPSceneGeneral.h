@@ -92,9 +92,12 @@ struct WPSceneGeneral {
   float fogheightenddensity = 1.0f;
   std::array<float, 3> fogheightcolor{};
 
+  nlohmann::json viewSettings;  // by key, what is driven of the field of view, the planes, clearing and sorting
+
   nlohmann::json lightconfig;
 
   nlohmann::json ambientcolorSetting, skylightcolorSetting;
+  nlohmann::json fogheightSetting, fogdistanceSetting;
   nlohmann::json fogheightstartSetting, fogheightendSetting, fogheightstartdensitySetting, fogheightenddensitySetting,
       fogheightcolorSetting;
   nlohmann::json fogdistancestartSetting, fogdistanceendSetting, fogdistancestartdensitySetting,

@@ -88,7 +88,8 @@ void ReadMiscPairSetting(const json& object, std::string_view key, std::array<fl
 }
 
 void ReadMiscEnumWord(const json& object, std::string_view key, std::string_view fallback, std::string& word) {
-  if (HasAnyOf(object, {key}) && !ReadText(object, key, word)) word = fallback;
+  const auto read = HasAnyOf(Member(object, key), {"user"}) ? ReadPlainString : ReadText;
+  if (HasAnyOf(object, {key}) && !read(object, key, word)) word = fallback;
 }
 
 std::string SettingText(const json& setting) {

@@ -58,7 +58,7 @@ struct WPTextObject : WPMiscObjectBase {
 // A number is both components; a text gives the first, and the second or 0.
 void ReadMiscPairSetting(const nlohmann::json& object, std::string_view key, std::array<float, 2>& pair);
 
-// A member that is there but no plain text gives the fallback.
+// A member that is there but neither a plain text nor one that the user chooses gives the fallback.
 void ReadMiscEnumWord(const nlohmann::json& object, std::string_view key, std::string_view fallback, std::string& word);
 
 // A text, or a setting's "value" or else its "text"; empty for anything else.

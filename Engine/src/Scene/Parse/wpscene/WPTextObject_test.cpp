@@ -32,6 +32,7 @@ TEST(WPTextObject, WhatIsOfTheWrongKindIsPassedOver) {
   EXPECT_EQ(Read(json::object()).horizontalAlign, "center");
   EXPECT_EQ(Read(json::object()).font, "systemfont_arial");
   EXPECT_EQ(Read({{"horizontalalign", {{"value", "right"}}}}).horizontalAlign, "left");
+  EXPECT_EQ(Read({{"horizontalalign", {{"value", "right"}, {"user", "side"}}}}).horizontalAlign, "right");
   EXPECT_EQ(SettingText({{"value", 3}, {"text", "hi"}}), "hi");
   EXPECT_EQ(SettingText({{"value", "a"}, {"text", "b"}}), "a");
   EXPECT_FALSE(WPTextObject().FromJson("text", fs::VFS()));
