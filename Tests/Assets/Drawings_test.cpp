@@ -98,6 +98,7 @@ const Drawing kLayers[] = {
      {{"SPRITESHEET", "1"}},  // the second of two frames that stand beside each other
      {{"g_ModelViewProjectionMatrix", kIdentity},
       {"g_Color4", {1, 1, 1, 1}},
+      {"g_Texture0Resolution", {32, 32, 32, 32}},
       {"g_Texture0Translation", {0.5f, 0}},
       {"g_Texture0Rotation", {0.5f, 0, 0, 1}}},
      {ramp},
