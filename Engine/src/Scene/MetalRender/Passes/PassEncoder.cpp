@@ -48,6 +48,17 @@ bool Fits(const gpu::Texture& texture, MetalDescriptorBinding::Image wanted) {
   return true;
 }
 
+bool IsMirrored(const Matrix4d& place) { return linalg::Determinant(linalg::Linear(place)) < 0; }
+
+// A layer that is mirrored by its scale, or by what it hangs on, turns its back faces to the viewer. Not to a
+// composition that is mirrored with it.
+bool IsInsideOut(const ScenePassDescription& draw) {
+  if (draw.cullMode == gpu::Cull::None) return false;
+  const SceneNode* const viewer = draw.composition;
+  const bool seenWithIt = viewer && draw.camera == viewer->camera && IsMirrored(viewer->ShownTrans());
+  return IsMirrored(draw.node->RenderTrans()) != seenWithIt;
+}
+
 std::int64_t Pixels(float share, std::int32_t side) {
   return std::llround(share * static_cast<float>(side));  // halves away from zero
 }
@@ -219,6 +230,7 @@ void PassEncoder::draw(const Frame& frame, std::size_t i) {
   open_.setViewport(Pixels(viewport.x, description.targetWidth), Pixels(viewport.y, description.targetHeight),
                     Pixels(viewport.width, description.targetWidth), Pixels(viewport.height, description.targetHeight));
   encoder.setCull(description.cullMode);
+  encoder.setWinding(IsInsideOut(description) ? gpu::Winding::Clockwise : gpu::Winding::CounterClockwise);
   encoder.setPipeline(planeDraw ? planeDraw->pipelinesBySampleCount.at(description.sampleCount) : pass.pipeline);
   open_.setDepthState(pass.depthState);
   encoder.setDepthBias(0, description.depthSlopeScale, description.depthBiasClamp);
