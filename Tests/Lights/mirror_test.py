@@ -29,6 +29,11 @@ class Mirror(Stage):
                       general={"transparentsorting": True})
         self.assert_mirrors(self.play(scene), scene)
 
+    def test_what_a_layer_blends_with_is_seen_in_it(self):
+        nothing = {"id": 90, "image": "models/util/solidlayer.json", "size": "5 2", "color": "0 0 0", "colorBlendMode": 9,
+                   "origin": "0 1.1 1"}
+        self.assert_mirrors(self.play(Scene(THINGS, LAMP, **EYE, objects=[nothing])), Scene(THINGS, LAMP, **EYE))
+
     def test_a_layer_that_a_script_hides_is_not_in_it_though_another_one_shows_its_picture(self):
         hidden = {"id": 90, "image": "models/util/solidlayer.json", "size": "2 2", "origin": "0 1 2",
                   "visible": {"value": False, "script": "export function update() { return false; }"}}

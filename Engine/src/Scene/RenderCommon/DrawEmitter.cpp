@@ -275,7 +275,8 @@ std::vector<LinkUse> DrawEmitter::bindTextures(const SceneMaterial& material, co
     std::string bound = name == kBehindTarget        ? targetBehind(source, route)
                         : name == kPuppetPartsTarget ? PartsTarget(scene_, route.target)
                                                      : recorder_.resolve(name);
-    if (recorder_.reflectionMode && bound == kReflectionTarget && route.target == kReflectionTarget) {
+    if (recorder_.reflectionMode && name != kBehindTarget && bound == kReflectionTarget &&
+        route.target == kReflectionTarget) {
       ensureUnboundTexture();
       desc.textures[slot] = kUnboundTexture;
       continue;
