@@ -1,4 +1,4 @@
-"""Image layers under lights and in fog."""
+"""Layers under lights and in fog."""
 import subprocess
 import tempfile
 import unittest
@@ -71,6 +71,18 @@ class Layers(Stage):
         plain = Scene([wall()], lamps)
         for each in lamps: each.more["scale"] = (0.5, 3, 2)
         self.assert_shows(self.play(plain), plain)
+
+    def test_a_layer_of_a_few_units_keeps_its_pixels_with_an_effect(self):
+        card = Card((0, 0, 0), (6, 4), PAINT, top=(0.2, 0.3, 0.9), lit=False, effects=UNCHANGING_EFFECT)
+        card.more.update(size=card.size, scale=(1, 1, 1))
+        self.assert_shows(self.play(Scene([card], **EYE)), Scene([card], **EYE), blur=1.5)
+
+    def test_a_mirrored_model_shows_its_outside(self):
+        for kind, place, size, view in ("flat", (80, 60, 0), (40, 30, 20), {}), ("deep", (0, 0, 0), (2, 1.5, 1), EYE):
+            for scale in (-1, 1, 1), (-1, -1, -1):
+                with self.subTest(kind, scale=scale):
+                    scene = Scene([Box(place, size, PAINT, scale=scale)], four_kinds(size[0] / 2, place), **view)
+                    self.assert_shows(self.play(scene), scene)
 
     def test_a_composition_with_effects_shows_things_that_do_not_lie_in_its_plane(self):
         def scene(place, **how):
@@ -178,9 +190,11 @@ class Layers(Stage):
         lighten = Scene([wall(lit=False, colorBlendMode=6)], clear=(0, 0, 0), general=general)
         self.assert_shows(self.play(lighten), lighten)
         for way in WAYS[:2]:
-            added = wall(lit=False, material={"blending": "additive"}, **way)
-            self.assert_shows(self.play(Scene([added], clear=(0, 0, 0), general=general)),
-                              Scene([added], clear=(0, 0, 0), general={**general, "fogheightcolor": (0, 0, 0)}))
+            for adds in dict(material={"blending": "additive"}), dict(colorBlendMode=31):
+                with self.subTest(way=way, adds=adds):
+                    added = wall(lit=False, **adds, **way)
+                    self.assert_shows(self.play(Scene([added], clear=(0, 0, 0), general=general)),
+                                      Scene([added], clear=(0, 0, 0), general={**general, "fogheightcolor": (0, 0, 0)}))
 
     def test_a_cookie_stands_upright_and_goes_with_its_light(self):
         projector = Light("lspot", (70, 55, 90), (0.2, 0.1, -1), radius=400, cookie=quarters,

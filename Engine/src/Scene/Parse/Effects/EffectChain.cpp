@@ -55,8 +55,7 @@ void DescribeFinalDraw(const ParseContext& ctx, const ImageLayer& layer, const S
     GenPlainPuppetMesh(chain.FinalMesh(), layer.puppet->model);
   else
     chain.FinalMesh().submeshes->push_back(MakeQuad(QuadAround(QuadHalfExtents(layer.size)), kFullQuadCoordinates));
-  const std::int32_t mode = layer.object.colorBlendMode;
-  chain.SetFinalBlend(mode == 0 ? layer.blendMode : mode == 31 ? BlendMode::Additive : BlendMode::Normal);
+  chain.SetFinalBlend(layer.blendsColours() ? BlendMode::Normal : layer.blendMode);
   chain.finalDepthOverride = {material.depthTest, WritesDepth(ctx, layer, material, sorted)};
   chain.finalCamera = layer.object.fullscreen ? std::string(kScreenCamera) : layer.perspectiveCamera;
   chain.area.size = LayerPictureArea(ctx, layer.size);

@@ -72,9 +72,9 @@ bool HandlesCursor(const WPImageObject& object) {
          });
 }
 
-int PixelSide(float side, int canvasSide) {
+int PixelSide(float side, int canvasSide, double hardlyThere) {
   const double rounded = std::round(static_cast<double>(side));
-  if (!std::isfinite(rounded) || rounded <= 2) return std::max(canvasSide, 4);
+  if (!std::isfinite(rounded) || rounded <= hardlyThere) return std::max(canvasSide, 4);
   return static_cast<int>(std::min<double>(rounded, std::numeric_limits<std::int32_t>::max()));
 }
 
@@ -86,8 +86,6 @@ void MeasureLayer(const ParseContext& ctx, ImageLayer& layer) {
   layer.pixelSize = object.fullscreen ? Vector2i{std::max(ctx.canvasWidth, 1), std::max(ctx.canvasHeight, 1)}
                                       : LayerPixelSize(ctx, layer.size);
 }
-
-bool BlendsColours(const WPImageObject& object) { return object.colorBlendMode != 0 && object.colorBlendMode != 31; }
 
 void DecideOnChain(ImageLayer& layer) {
   const bool effects = layer.hasEffects(), group = layer.compose && !layer.object.copybackground;
@@ -124,7 +122,9 @@ bool WantsFogComposite(const ParseContext& ctx, const ImageLayer& layer) {
 }  // namespace
 
 Vector2i LayerPixelSize(const ParseContext& ctx, const Vector2f& size) {
-  return {PixelSide(size.x(), ctx.canvasWidth), PixelSide(size.y(), ctx.canvasHeight)};
+  // In depth, a layer of a few units is measured in metres rather than in pixels.
+  const double hardlyThere = ctx.orthographic ? 2 : 32;
+  return {PixelSide(size.x(), ctx.canvasWidth, hardlyThere), PixelSide(size.y(), ctx.canvasHeight, hardlyThere)};
 }
 
 Vector2f LayerPictureArea(const ParseContext& ctx, const Vector2f& size) {
@@ -136,6 +136,7 @@ bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
   WPImageObject& object = layer.object;
   if (!object.FromJson(layer.json, *ctx.vfs)) return false;
   if (object.id == 0) object.id = layer.plan.id;
+  if (object.colorBlendMode == kAdditiveBlending) object.material.blending = "additive";
   KeepChosenPictureUntinted(ctx, object);
   layer.compose = IsComposeLayer(layer.json);
   layer.readByOthers = ctx.IsReadByOthers(layer.plan.id);
@@ -144,7 +145,7 @@ bool DescribeImageLayer(ParseContext& ctx, ImageLayer& layer) {
 
   ResolveUserEffectVisibility(ctx, object.effects, layer.plan.name);
   std::erase_if(object.effects, [&ctx](const WPImageEffect& effect) { return !MayEverShow(ctx, effect); });
-  if (BlendsColours(object)) {
+  if (layer.blendsColours()) {
     layer.colourBlend = MakeColorBlendEffect(*ctx.vfs, object.colorBlendMode);
     if (!layer.colourBlend) return false;
   }

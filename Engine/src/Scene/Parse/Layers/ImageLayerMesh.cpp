@@ -119,10 +119,7 @@ void AddImageLayerMesh(ParseContext& ctx, ImageLayer& layer, const std::shared_p
                         MeshUpdate::Static);
   }
   // A layer with effects blends with the scene only at their end.
-  if (layer.needsChain)
-    layer.material.blendMode = BlendMode::Normal;
-  else if (layer.object.colorBlendMode == 31)
-    layer.material.blendMode = BlendMode::Additive;
+  if (layer.needsChain) layer.material.blendMode = BlendMode::Normal;
 
   SetLayerTint(ctx, layer.material, layer.object);
   layer.material.hardPixels = layer.object.nointerpolation;
