@@ -50,31 +50,36 @@ void StaticSubgraphCache::Compile(std::span<const StaticPassDesc> passes, std::s
 // while effects may take turns in two targets. What looks at the shown target depends on all of the scene.
 void StaticSubgraphCache::findCacheableTargets(std::span<const StaticPassDesc> passes) {
   std::vector<std::size_t> missing(passes_.size()), drawnBy(targets_.size());
-  std::vector<std::vector<std::size_t>> followers(passes_.size()), readersOf(targets_.size());
+  std::vector<std::size_t> drawsOver(passes_.size());  // the next pass of the same target; 0 for none
+  std::vector<std::vector<std::size_t>> lookAt(passes_.size()), readersOf(targets_.size());
   for (std::size_t i = 0; i < passes_.size(); ++i)
     if (passes_[i].target != kNoTarget) drawnBy[passes_[i].target] = i;
   for (std::size_t i = 0; i < passes_.size(); ++i) {
     if (passes_[i].target == kNoTarget) continue;
     const auto target = static_cast<std::size_t>(passes_[i].target);
-    const auto follows = [&](std::size_t pass) {
-      ++missing[i];
-      followers[pass].push_back(i);
-    };
     if (passes[i].flags != 0) ++missing[i];  // for ever
     for (const std::size_t source : readsOf(passes_[i])) {
-      if (static_cast<std::int64_t>(source) == shown_) ++missing[i];
-      follows(drawnBy[source]);
+      missing[i] += static_cast<std::int64_t>(source) == shown_ ? 2 : 1;
+      lookAt[drawnBy[source]].push_back(i);
       readersOf[source].push_back(target);
     }
-    if (drawnBy[target] < i) follows(drawnBy[target]);
+    if (drawnBy[target] < i) {
+      ++missing[i];
+      drawsOver[drawnBy[target]] = i;
+    }
     drawnBy[target] = i;
   }
   std::vector<std::size_t> found, moving;
+  const auto finds = [&](std::size_t pass) {
+    if (--missing[pass] == 0) found.push_back(pass);
+  };
   for (std::size_t i = 0; i < passes_.size(); ++i)
     if (missing[i] == 0) found.push_back(i);
-  for (std::size_t next = 0; next < found.size(); ++next)
-    for (const std::size_t follower : followers[found[next]])
-      if (--missing[follower] == 0) found.push_back(follower);
+  for (std::size_t next = 0; next < found.size(); ++next) {
+    const std::size_t pass = found[next];
+    if (drawsOver[pass] != 0) finds(drawsOver[pass]);
+    for (const std::size_t follower : lookAt[pass]) finds(follower);
+  }
 
   // One picture that changes is enough for a target, and for all that reads it.
   const auto moves = [&](std::size_t target) {
