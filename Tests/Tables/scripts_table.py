@@ -155,12 +155,9 @@ word = {"text": "HI", "pointsize": 20, "font": "systemfont_arial", "origin": (40
 table.row("a layer that a script makes shows a faint text", telling=True,
           scene=stage(word, after("thisScene.createLayer({image: 'models/whole.json', origin: new Vec3(80, 45, 0)})")),
           like=stage(word, whole))
-number = {**word, "alpha": 1, "text": "21.7"}
-for way, text in ("that its script returns", {"value": "", "script": "export function update() { return 21.7; }"}), \
-                 ("of a slider", {"user": "level", "value": ""}), \
-                 ("of a slider to which its script adds nothing", {"value": "", "script": "export function update() { return engine.userProperties.level + ''; }"}):
-    table.row(f"a text shows the number {way}", stage({**number, "text": text}, properties={"level": {"type": "slider", "value": 21.7}}),
-              telling=True, like=stage(number))
+level = {"text": {"value": "", "script": "export function update() { return engine.userProperties.level + ''; }"}}
+table.row("a script shows a slider's number as it was chosen", stage({**word, **level}, properties={"level": {"type": "slider", "value": 21.7}}),
+          telling=True, like=stage({**word, "text": "21.7"}))
 LEADS = "export function update(place) { return shared.place = new Vec3(30 + engine.runtime * 50 % 100, 45, 0); }"
 FOLLOWS = """let late = false; const leader = thisScene.getLayer('leader');
     export function update() { late ||= Math.abs(leader.origin.x - shared.place.x) > 0.01; return late ? new Vec3(1, 0, 0) : new Vec3(0, 1, 0); }"""

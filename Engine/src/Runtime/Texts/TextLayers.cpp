@@ -9,7 +9,6 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 #include "Runtime/Settings/LiveValues.h"
-#include "Runtime/Texts/ShownText.h"
 #include "Runtime/Texts/TextCards.h"
 #include "Scene/IsSeen.h"
 #include "Scene/Text/MeasureText.h"
@@ -52,7 +51,7 @@ void TextLayers::RegisterTextValue(std::string name, std::unique_ptr<DynamicValu
   DynamicValue* const bound = context_.values->Own(std::move(value));
   std::erase_if(textValueBindings_, [&name](const TextValueBinding& binding) { return binding.layer == name; });
   textValueBindings_.push_back({name, bound, bound->version()});
-  if (writeNow) SetNodeText(name, ShownText(*bound));
+  if (writeNow) SetNodeText(name, bound->toString());
 }
 
 void TextLayers::ApplyTextValueBindings() {
@@ -61,7 +60,7 @@ void TextLayers::ApplyTextValueBindings() {
     if (std::exchange(binding.seenVersion, value.version()) == value.version()) continue;
     const TextLayer* const layer = FindTextLayer(binding.layer);
     const bool shown = layer && value.getType() == DynamicValueType::String && value.getString() == layer->state().text;
-    if (!shown) SetNodeText(binding.layer, ShownText(value));
+    if (!shown) SetNodeText(binding.layer, value.toString());
   }
 }
 

@@ -130,11 +130,6 @@ TEST(TextValues, TheTextFollowsItsLastValueAndAScriptLearnsWhatItWrote) {
   value.update(4);
   texts.ApplyTextValueBindings();
   EXPECT_EQ(texts.NodeText("clock"), "4");
-  for (const auto& [number, text] : {std::pair(21.7f, "21.7"), {5.0f, "5"}, {1e7f, "10000000"}}) {
-    value.update(number);
-    texts.ApplyTextValueBindings();
-    EXPECT_EQ(texts.NodeText("clock"), text);
-  }
 
   const OwnTextWrite own(context, value);
   texts.SetNodeText("clock", "mine");

@@ -109,8 +109,7 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::RunInit(const ScriptHostCon
 
   core.initialised = true;
   const bool degrees = degrees_;
-  text_ = current.getType() == DynamicValueType::String;
-  const DynamicValueType form = FormOf(current);
+  const DynamicValueType form = current.getType();
   const std::int32_t interrupts = core.guard.consecutiveInterrupts;
   const std::optional<ScriptValue> answer =
       operation.Call("init", LibFn::RunInit, {core.Program(), core.context->bridge().ToJs(current, degrees)});
@@ -129,12 +128,6 @@ bool PropertyScriptProgram::Idle(const ScriptHostContext& host) const {
   const ScriptEngineContext& context = *core_->context;
   return !core_->Capabilities().hasUpdate && IdleEvaluationSkip() && !context.audioRegistered &&
          host.runTime < context.nextTimerDue && !context.JobsPending();
-}
-
-// A number to which the script once gave a text is still a number.
-DynamicValueType PropertyScriptProgram::FormOf(const DynamicValue& current) const {
-  const DynamicValueType form = current.getType();
-  return text_ ? DynamicValueType::String : form == DynamicValueType::String ? DynamicValueType::Int : form;
 }
 
 std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostContext& host,
@@ -160,7 +153,7 @@ std::unique_ptr<DynamicValue> PropertyScriptProgram::Evaluate(const ScriptHostCo
       return nullptr;
     }
     const bool degrees = degrees_;
-    const DynamicValueType form = FormOf(current);
+    const DynamicValueType form = current.getType();
     const std::int32_t interrupts = core.guard.consecutiveInterrupts;
     const std::optional<ScriptValue> answer = operation.Call(
         "update", LibFn::Evaluate,

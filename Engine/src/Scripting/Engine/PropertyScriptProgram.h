@@ -65,12 +65,10 @@ class PropertyScriptProgram final : public IScriptProgram {
   void SendSceneState(Host host);
   bool WriteParams(const ProgramCore::Operation& operation, std::string_view name);
   bool Idle(Host host) const;
-  DynamicValueType FormOf(const DynamicValue& current) const;
 
   const std::shared_ptr<ProgramCore> core_;
   std::vector<Parameter> parameters_;
   bool degrees_ = false;
-  bool text_ = false;  // the setting is one, whatever the script makes of it
   bool onlyListens_ = false;
   bool noticesSent_ = false;
 };

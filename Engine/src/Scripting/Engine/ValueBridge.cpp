@@ -139,12 +139,8 @@ Vector4d ValueBridge::ReadVector(JSValueConst object, int components) const {
 }
 
 std::unique_ptr<DynamicValue> ValueBridge::FromJs(JSValueConst value, DynamicValueType form, bool degrees) const {
-  if (JS_IsUndefined(value)) return nullptr;
-  if (form == String) {
-    std::optional<std::string> text = ToText(js_, value, kLongestScriptText);
-    return text ? Make(std::move(*text)) : nullptr;
-  }
   if (JS_IsBool(value)) return Make(JS_ToBool(js_, value) != 0);
+  if (JS_IsUndefined(value)) return nullptr;
 
   if (JS_IsObject(value) && !JS_IsFunction(js_, value)) {
     if (form == Bool) return nullptr;

@@ -6,7 +6,6 @@
 #include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Settings/SettingValues.h"
-#include "Runtime/Texts/ShownText.h"
 #include "Runtime/Texts/TextScreenAnchor.h"
 #include "Runtime/Texts/TextStyleMembers.h"
 #include "Scene/Parse/Effects/UserEffectVisibility.h"
@@ -77,7 +76,7 @@ void ResolveText(SceneRuntimeContext* runtime, TextEntry& text) {
   nlohmann::json setting = text.object.text;
   setting["value"] = text.state.text;
   text.liveText = ResolveStringSetting(*runtime, setting, text.plan.name);
-  text.state.text = ShownText(*text.liveText);
+  text.state.text = text.liveText->toString();
 }
 
 void ResolveFonts(ParseContext& ctx, TextEntry& text) {
