@@ -74,6 +74,39 @@ def sheet():
                         "particles/sprite.json": particles("sprite", 0), "particles/rope.json": particles("rope", -20, 20)})
 
 
+def padded():
+    """Green pictures of 5 by 5 texels in textures of 8 by 8, which are red and transparent beyond: as plain texels and in
+    blocks. The last one fills its texture, whose far side is red, and which begins again where it ends; below the first, a
+    particle shows it as well."""
+    def numbers(bits, column, row):
+        chosen = [int(column * 4 + x > 4 or row * 4 + y > 4) for y in range(4) for x in range(4)]
+        return sum(each << bits * place for place, each in enumerate(chosen)).to_bytes(2 * bits, "little")
+    blocks = [(0, 0), (1, 0), (0, 1), (1, 1)]
+    colours = [struct.pack("<2H", 0x7e0, 0xf800) + numbers(2, *block) for block in blocks]
+    texels = b"".join(b"\0\xff\0\xff" if x < 5 > y else b"\xff\0\0\0" for y in range(8) for x in range(8))
+    ends = b"".join(b"\0\xff\0\xff" if x < 3 > y else b"\xff\0\0\xff" for y in range(4) for x in range(4))
+    files, objects = {}, []
+    for number, (code, flags, side, picture, data) in enumerate((
+            (0, 2, 8, 5, texels), (7, 2, 8, 5, b"".join(colours)),
+            (6, 2, 8, 5, b"".join((0xffffffffffffffff ^ 15 * int.from_bytes(numbers(4, *block), "little")).to_bytes(8, "little") + colour
+                                  for block, colour in zip(blocks, colours))),
+            (4, 2, 8, 5, b"".join(b"\xff\0" + numbers(3, *block) + colour for block, colour in zip(blocks, colours))),
+            (0, 0, 4, 4, ends))):
+        files |= {f"materials/photo{number}.tex": (
+                      b"TEXV0005\0TEXI0001\0" + struct.pack("<7i", code, flags, side, side, picture, picture, 0) +
+                      b"TEXB0003\0" + struct.pack("<8i", 1, -1, 1, side, side, 0, len(data), len(data)) + data),
+                  f"materials/photo{number}.json": {"passes": [{"shader": "genericimage2", "textures": [f"photo{number}"],
+                                                                **PLAIN, "blending": "translucent"}]},
+                  f"models/photo{number}.json": {"material": f"materials/photo{number}.json", "width": picture, "height": picture}}
+        objects.append({"image": f"models/photo{number}.json", "origin": (16 + 32 * number, 45, 0), "scale": (30 / picture,) * 2 + (1,)})
+    files |= {"materials/particle.json": {"passes": [{"shader": "genericparticle", "textures": ["photo4"], **PLAIN}]},
+              "particles/photo.json": {
+                  "material": "materials/particle.json", "maxcount": 1, "renderer": [{"name": "sprite"}],
+                  "emitter": [{"name": "boxrandom", "rate": 0, "instantaneous": 1, "distancemax": 0}],
+                  "initializer": [{"name": "lifetimerandom", "min": 1000, "max": 1000}, {"name": "sizerandom", "min": 30, "max": 30}]}}
+    return Scene([*objects, {"particle": "particles/photo.json", "origin": (16, 15, 0)}], files=files)
+
+
 def main():
     table = Table("quality")
     glowing, bright = {"bloom": True}, {"bloom": True, "hdr": True}
@@ -102,6 +135,9 @@ def main():
               pixels={(x + aside, 45): (128,) * 3 for x in (27, 80, 133) for aside in range(-15, 16, 5)})
     table.row("a frame of a sheet shows nothing of those beside it", sheet(), telling=True,
               pixels={(middle + x, 45 + y): (0, 255, 0) for middle in (30, 80, 130) for x in (-19, 0, 18) for y in (-19, 0, 18)})
+    table.row("a picture keeps its colour up to its edges, whatever lies beyond it in its texture", padded(), telling=True, pixels={
+        (16 + 32 * number + x, 45 + y): (0, 255, 0) for number in range(5) for x in (-15, 0, 14) for y in (-15, 0, 14)
+        if number < 4 or x < 14 > y} | {(16 + x, 75 + y): (0, 255, 0) for x in (-15, 0) for y in (-15, 0)})
     table.play()
 
 

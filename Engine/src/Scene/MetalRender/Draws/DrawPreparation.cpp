@@ -46,6 +46,13 @@ TextureSample SampleOfAlias(const Scene& scene, std::string_view name) {
   return sample;
 }
 
+// A layer's card and particles end where their picture does. Under another shader it may wander, and on a model repeat.
+bool ShowsPictureOnce(const SceneMaterial& material, const SceneMesh::Submesh& submesh) {
+  if (material.name == "genericparticle") return true;
+  return material.name == "genericimage2" && submesh.vertexArrays.size() == 1 &&
+         submesh.vertexArrays.front().VertexCount() == 4;
+}
+
 }  // namespace
 
 MetalPipelineKey PipelineKeyOf(const ScenePassDescription& description, gpu::Format target, std::uint64_t programId,
@@ -209,6 +216,7 @@ bool DrawPreparation::findTexture(Draw& draw, std::size_t slot) {
   else if (slot < aliases.size() && aliases[slot])
     sampler = textures_.samplerFor(SampleOfAlias(draw.scene, name));
   if (slot == 0 && draw.description.hardPixels) sampler = textures_.withHardPixels(sampler);
+  if (slot == 0 && ShowsPictureOnce(*draw.material, *draw.submesh)) sampler = textures_.withinEdges(sampler);
 
   const auto sprite = pass.spriteAnimations.find(slot);
   if (missing || sprite == pass.spriteAnimations.end()) return true;

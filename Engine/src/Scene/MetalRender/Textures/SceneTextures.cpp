@@ -170,12 +170,23 @@ SceneTextures::Sampler SceneTextures::samplerFor(const TextureSample& sample, Le
   return sampler;
 }
 
-SceneTextures::Sampler SceneTextures::withHardPixels(const Sampler& like) {
+SceneTextures::Sampler SceneTextures::changed(const Sampler& like, void (*change)(TextureSample&)) {
   const auto known = std::ranges::find(samplers_, like, &KnownSampler::sampler);
   if (known == samplers_.end()) return like;
   TextureSample sample = known->sample;
-  sample.magFilter = sample.minFilter = TextureFilter::Nearest;
+  change(sample);
   return samplerFor(sample, known->levels);
+}
+
+SceneTextures::Sampler SceneTextures::withHardPixels(const Sampler& like) {
+  return changed(like, [](TextureSample& sample) { sample.magFilter = sample.minFilter = TextureFilter::Nearest; });
+}
+
+SceneTextures::Sampler SceneTextures::withinEdges(const Sampler& like) {
+  return changed(like, [](TextureSample& sample) {
+    for (TextureWrap* const wrap : {&sample.wrapS, &sample.wrapT})
+      if (*wrap == TextureWrap::Repeat) *wrap = TextureWrap::Clamp;
+  });
 }
 
 SceneTextures::Sampler SceneTextures::chromaSamplerFor(TextureSample sample) {

@@ -55,6 +55,7 @@ class SceneTextures {
   };
   Sampler samplerFor(const TextureSample& sample, Levels levels = Levels::Blended);
   Sampler withHardPixels(const Sampler& like);
+  Sampler withinEdges(const Sampler& like);  // mixes nothing of a picture's far side into its edges
   Sampler chromaSamplerFor(TextureSample sample);  // smooth, whatever the picture asks for: the plane is half its size
 
   // Has the picture files of a graph read on other threads, in the order of its passes, while its draws are prepared.
@@ -97,6 +98,7 @@ class SceneTextures {
     bool madeLevels = false;       // they are for such draws alone
   };
 
+  Sampler changed(const Sampler& like, void (*change)(TextureSample&));
   const PictureFile* reuse(Scene& scene, std::string_view name);
   const PictureFile* load(Scene& scene, std::string_view name);
   bool upload(Scene& scene, const std::string& name, RuntimeImage& shown);

@@ -9,6 +9,7 @@
 
 #include "Scene/Parse/Textures/DecodePicture.h"
 #include "Scene/Parse/Textures/LevelBytes.h"
+#include "Scene/Parse/Textures/PictureEdge.h"
 #include "Scene/Parse/Textures/SniffMagic.h"
 #include "Scene/Parse/Textures/TexVariants.h"
 #include "Utils/Log.h"
@@ -57,6 +58,17 @@ bool DecodeLevelPicture(const TexLevelHead& head, ImageData& data) {
   return true;
 }
 
+// A sheet's frames lie wherever its table says.
+void ContinuePadded(const TexContainer& container, LevelKind kind, ImageData& level) {
+  if (kind == LevelKind::Clip || container.Is(TexContainer::kSpriteSheet)) return;
+  const auto share = [](std::int32_t side, std::int32_t picture, std::int32_t texture) {
+    return texture < 1 ? side : static_cast<std::int32_t>(std::int64_t{side} * picture / texture);
+  };
+  ContinuePicture(level, kind == LevelKind::Raw ? *container.format : *WeFormatOfCode(0),
+                  share(level.width, container.imageWidth, container.textureWidth),
+                  share(level.height, container.imageHeight, container.textureHeight));
+}
+
 std::optional<DecodedLevel> DecodeLevel(const TexContainer& container, const TexLevelHead& head, ImageData bytes,
                                         std::vector<TexLevelPatch> patches) {
   DecodedLevel level{std::move(bytes)};
@@ -79,6 +91,7 @@ std::optional<DecodedLevel> DecodeLevel(const TexContainer& container, const Tex
       ApplyPatches(container, head, std::move(patches), container.formatCode, level.data);
       break;
   }
+  ContinuePadded(container, level.kind, level.data);
   return level;
 }
 
