@@ -306,4 +306,11 @@ for background, kind in KINDS.items():
             table.row(f"{kind}{passing} with {name}, shown elsewhere", Scene(
                 [*HALVES, *held(81, group), reads], files=READER, properties=ON), does=[{"preview": {"on": False}}], likewise=True,
                       like=Scene([*HALVES, *hidden, *held(81, group), compared], files=READER, properties=ON), telling=not passing)
+
+# While scripts hide the effects of a composition, it looks as if it had none.
+OFF = {**NEUTRAL[0], "visible": {"value": True, "script": "let frames = 0; export function update() { return ++frames < 5; }"}}
+for background, kind in KINDS.items():
+    plain, changed = (Scene([*HALVES, *held(81, {**GROUP, "copybackground": background, "effects": effects}, alpha=0.5,
+                                            color=(1, 0.5, 1))], files=READER) for effects in ([], [OFF]))
+    table.row(f"{kind} whose effect a script switches off", changed, like=plain, telling=True)
 table.play()

@@ -82,7 +82,8 @@ Matrix4d Flattened(Matrix4d m) {
 
 bool IsComposition(const Scene& scene, const SceneNode& node) {
   const SceneCamera* const camera = node.camera.empty() ? nullptr : scene.FindCamera(node.camera);
-  return camera && camera->effectLayer && camera->compositeCamera && camera->Node().get() == &node;
+  return camera && camera->effectLayer && !camera->effectLayer->bypassed && camera->compositeCamera &&
+         camera->Node().get() == &node;
 }
 
 const SceneNode* CompositionAround(const Scene& scene, const SceneNode& layer) {

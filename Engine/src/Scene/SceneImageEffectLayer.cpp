@@ -56,6 +56,8 @@ bool Colours(const SceneImageEffect& effect) {
   });
 }
 
+bool IsShown(const std::shared_ptr<SceneImageEffect>& effect) { return effect && effect->visible && !effect->fallback; }
+
 void Place(SceneNode& node, const SceneNode& like) {
   node.SetTranslate(like.Translate());
   node.SetScale(like.Scale());
@@ -126,12 +128,12 @@ bool SceneImageEffectLayer::IsColoured() const {
                              [](const auto& effect) { return effect && effect->fallback && Colours(*effect); });
 }
 
+bool SceneImageEffectLayer::ShowsEffects() const { return std::ranges::any_of(effects_, IsShown); }
+
 void SceneImageEffectLayer::ChooseActiveEffects() {
-  const auto isShown = [](const auto& effect) { return effect && effect->visible && !effect->fallback; };
-  const auto tints = [&](const auto& effect) { return isShown(effect) && ReadsTint(*effect); };
+  const auto tints = [](const auto& effect) { return IsShown(effect) && ReadsTint(*effect); };
   coloured_ = IsColoured();
-  const bool needsFallback =
-      std::ranges::none_of(effects_, isShown) || (coloured_ && std::ranges::none_of(effects_, tints));
+  const bool needsFallback = !ShowsEffects() || (coloured_ && std::ranges::none_of(effects_, tints));
   for (const std::shared_ptr<SceneImageEffect>& effect : effects_)
     if (effect) effect->active = effect->fallback ? needsFallback : effect->visible;
 }

@@ -40,6 +40,8 @@ class SceneImageEffectLayer {
   void SetFinalBlend(BlendMode blend) { finalBlend_ = blend; }
   void SetFinalMeshDynamic(MeshUpdate mode);
 
+  bool ShowsEffects() const;  // any at all, besides what closes the chain
+
   // Whether the layer has taken on a colour or opacity, or has lost it, since the last resolution or question. Says so
   // once: a hidden layer may not be resolved for long.
   bool TakeTintChange() {
@@ -56,6 +58,7 @@ class SceneImageEffectLayer {
   std::string finalCamera;                     // draws the result
   EffectArea area;                             // follows the layer's size
   bool bypassed = false;                       // the layer is drawn directly, without the chain
+  bool onlyEffects = false;                    // the layer has nothing else to show: it passes on what lies behind it
   std::optional<bool> finalDepthTestOverride;  // wins over the pair
   std::optional<std::pair<bool, bool>> finalDepthOverride;  // depth test and depth write of the final material
 

@@ -12,6 +12,7 @@
 #include "Runtime/SceneRuntimeContext.h"
 #include "Scene/Scene.h"
 #include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 
 namespace zadaradud {
@@ -87,7 +88,11 @@ bool LayerFlags::SetNodeLayerFlag(std::string_view name, std::string_view flag, 
     node.noCopyBackground = !on;
     // Its effects then begin with nothing.
     const SceneCamera* const camera = context_.scene ? context_.scene->FindCamera(node.camera) : nullptr;
-    if (camera && camera->effectLayer) node.suppressOwnDraw = !on;
+    if (camera && camera->effectLayer) {
+      node.suppressOwnDraw = !on;
+      camera->effectLayer->onlyEffects = on;
+      camera->effectLayer->bypassed = false;
+    }
     context_.changes->MarkSceneGraphMutated("layer-flag");
   }
   return true;

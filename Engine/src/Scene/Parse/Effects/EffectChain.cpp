@@ -182,6 +182,7 @@ bool BuildEffectChain(ParseContext& ctx, ImageLayer& layer, const wpscene::WPSce
   }
 
   if (layer.passesOn()) AddDivider(ctx);
+  chain->onlyEffects = layer.passesOn() && layer.object.copybackground;
   AddChainCamera(ctx, layer, node, key, chain);
   if (node->noCopyBackground) node->suppressOwnDraw = true;
   node->renderOverride = Matrix4d::Identity();
