@@ -233,10 +233,16 @@ TEST(PuppetPictures, MasksHideTheSameWhateverBecomesOfTheLayer) {
       {"half seen with one", {{"colorBlendMode", 6}, {"alpha", 0.5}}, {}, {128, 0, 0}, {128, 128, 128}},
       {"in a composition", {{"parent", 90}, {"origin", "0 0 0"}}, swapped, kBlue},
       {"in one, with an effect", {{"parent", 90}, {"origin", "0 0 0"}, {"effects", swapped}}, swapped},
+      {"in another skin", {{"instance", {{"textures", {"paint"}}}}}, {}, kBlue},
+      {"in another skin, with an effect", {{"instance", {{"textures", {"paint"}}}}, {"effects", swapped}}, {}},
+      {"in a skin of the user's", {{"instance", {{"usertextures", {"chosen"}}}}}, {}, kBlue},
+      {"in the user's, with an effect", {{"instance", {{"usertextures", {"chosen"}}}}, {"effects", swapped}}, {}},
   };
   for (const auto& each : cases) {
     Stage stage;
     stage.WritePicture("skin", "-size 8x8 xc:red");
+    stage.WritePicture("paint", "-size 8x8 xc:blue");
+    stage.project["general"]["properties"]["chosen"] = {{"type", "scenetexture"}, {"value", "paint"}};
     stage.WriteMaterial("skin", R"({"shader": "genericimage2", "blending": "translucent", "textures": ["skin"]})"_json);
     json model = R"({"bones": [{}], "animations": [{"tracks": [[[10, 0], [10, 0]]]}]})"_json;
     model["meshes"] = {Rectangles({{-40, -20, 20, 20, 0}, {-60, 8, 40, 36, 0}}, "skin"),

@@ -63,7 +63,14 @@ std::string FirstTextureOf(const WPMaterial& record) { return record.textures.em
 
 bool ShowsAnotherPicture(const WPMaterial& part, const wpscene::WPImageObject& layer) {
   const std::string picture = FirstTextureOf(part);
-  return !picture.empty() && picture != FirstTextureOf(layer.material);
+  return !picture.empty() && picture != layer.filePicture;
+}
+
+void TakePicture(WPMaterial& record, const WPMaterial& source) {
+  record.textures.resize(std::max<std::size_t>(record.textures.size(), 1));
+  record.textures.front() = FirstTextureOf(source);
+  record.usertextures.resize(std::max<std::size_t>(record.usertextures.size(), 1));
+  record.usertextures.front() = source.usertextures.empty() ? wpscene::WPUserTexture() : source.usertextures.front();
 }
 
 class SlotLoader {
@@ -79,11 +86,13 @@ class SlotLoader {
       ZLOG_ERROR("puppet mesh names no usable material ('%s')", mesh.material.c_str());
       return false;
     }
-    readsInput_ = !input_.empty() && !ShowsAnotherPicture(*record, object_);
-    if (!input_.empty()) record = PassMaterial(FirstTextureOf(*record));
+    const bool showsLayersPicture = !ShowsAnotherPicture(*record, object_);
+    if (showsLayersPicture) record->MergePass(object_.materialChanges);
+    readsInput_ = !input_.empty() && showsLayersPicture;
+    if (!input_.empty()) record = PassMaterial(*record);
     if (!AddBent(*record)) return false;
     if (!mesh.masks.empty()) AddMaskTarget(ctx_, kPuppetMaskTarget);
-    const std::string picture = FirstTextureOf(FirstTextureOf(*record).empty() ? object_.material : *record);
+    const WPMaterial& picture = FirstTextureOf(*record).empty() ? object_.material : *record;
     for (std::size_t i = 0; i < mesh.masks.size(); ++i)
       if (!AddMask(mesh, static_cast<std::int32_t>(i), picture) || !AddClipped(*record)) return false;
     return true;
@@ -103,12 +112,14 @@ class SlotLoader {
 
  private:
   // The masks around it first. Each but the first is painted apart, and multiplied with those before it.
-  bool AddMask(const WPMdl::Mesh& mesh, std::int32_t index, const std::string& picture) {
+  bool AddMask(const WPMdl::Mesh& mesh, std::int32_t index, const WPMaterial& picture) {
     std::vector<std::int32_t> chain = WPMdlParser::MaskChain(mesh, index);
     chain.push_back(index);
     for (std::size_t i = 0; i < chain.size(); ++i) {
       const WPMdl::Mesh::MaskBlock& mask = mesh.masks[chain[i]];
-      SceneMaterial* const painter = AddBent(MaskMaterial("clippingmaskimage4", {picture, mask.name}));
+      WPMaterial record = MaskMaterial("clippingmaskimage4", {"", mask.name});
+      TakePicture(record, picture);
+      SceneMaterial* const painter = AddBent(std::move(record));
       if (!painter) return false;
       const bool inverted = (mask.tag & 2) != 0;
       painter->constants["g_RenderVar0"] = {inverted ? 1.0f : 0.0f, 0, 0, 0};
@@ -135,10 +146,10 @@ class SlotLoader {
     return AddBent(std::move(record)) != nullptr;
   }
 
-  WPMaterial PassMaterial(std::string picture) const {
+  WPMaterial PassMaterial(const WPMaterial& part) const {
     WPMaterial record = *puppet_.passMaterial;
     if (record.textures.empty()) record.textures.emplace_back();
-    if (!readsInput_) record.textures.front() = std::move(picture);
+    if (!readsInput_) TakePicture(record, part);
     return record;
   }
 

@@ -63,7 +63,8 @@ void ReadSize(const json& model, const json& object, WPImageObject& image) {
 // What the object changes about its material. A colour that tinted the white stand-in must not tint the picture that
 // the system puts there.
 void ApplyInstance(WPImageObject& image) {
-  WPMaterialPass over;
+  WPMaterialPass& over = image.materialChanges;
+  if (!image.material.textures.empty()) image.filePicture = image.material.textures.front();
   if (!over.FromJson(image.instance)) return;
   image.material.MergePass(over);
   for (std::size_t slot = 0; slot < over.usertextures.size() && slot < image.material.textures.size(); ++slot) {

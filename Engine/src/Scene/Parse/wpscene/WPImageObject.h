@@ -48,6 +48,8 @@ struct WPImageObject : WPMiscObjectBase {
   bool passthrough = false;  // the same, unless the object says otherwise
 
   WPMaterial material;
+  WPMaterialPass materialChanges;  // which the object makes, and `material` has
+  std::string filePicture;         // the material's first texture without them
   std::vector<WPImageEffect> effects;
 
   bool hasPuppet = false;
