@@ -72,10 +72,12 @@ class Layers(Stage):
         for each in lamps: each.more["scale"] = (0.5, 3, 2)
         self.assert_shows(self.play(plain), plain)
 
-    def test_a_layer_of_a_few_units_keeps_its_pixels_with_an_effect(self):
-        card = Card((0, 0, 0), (6, 4), PAINT, top=(0.2, 0.3, 0.9), lit=False, effects=UNCHANGING_EFFECT)
-        card.more.update(size=card.size, scale=(1, 1, 1))
-        self.assert_shows(self.play(Scene([card], **EYE)), Scene([card], **EYE), blur=1.5)
+    def test_a_small_or_thin_layer_keeps_its_colours_with_an_effect(self):
+        for place, size, view in ((0, 0, 0), (6, 4), EYE), ((81, 60, 0), (2, 60), {}):
+            with self.subTest(size=size):
+                card = Card(place, size, PAINT, top=(0.2, 0.3, 0.9), lit=False, effects=UNCHANGING_EFFECT)
+                card.more.update(size=size, scale=(1, 1, 1))
+                self.assert_shows(self.play(Scene([card], **view)), Scene([card], **view), blur=1.5)
 
     def test_a_mirrored_model_shows_its_outside(self):
         for kind, place, size, view in ("flat", (80, 60, 0), (40, 30, 20), {}), ("deep", (0, 0, 0), (2, 1.5, 1), EYE):

@@ -47,7 +47,8 @@ bool IsPictureOf(const SceneImageEffectLayer& chain, std::string_view target) {
   return target == chain.FirstTarget() || target == chain.SecondTarget();
 }
 
-// Texels of the target that meet in a pixel of the screen, along the side where they are more.
+// Texels of the target that meet in a pixel of the screen, along the side where they are more. Not many more than along
+// the other, which the smaller levels would blur: a thin line's picture may be as high as the scene's.
 double TexelsPerPixel(const Scene& scene, const SceneNode& layer, const SceneImageEffectLayer& chain,
                       const SceneRenderTarget& target) {
   const SceneRenderTarget* const output = scene.FindRenderTarget(kOutputTarget);
@@ -62,7 +63,9 @@ double TexelsPerPixel(const Scene& scene, const SceneNode& layer, const SceneIma
   const double halfWidth = chain.area.size.x() / 2, halfHeight = chain.area.size.y() / 2;
   const Vector2d across = pixelOf(halfWidth, 0) - pixelOf(-halfWidth, 0);
   const Vector2d down = pixelOf(0, halfHeight) - pixelOf(0, -halfHeight);
-  return std::max(target.width / std::hypot(across.x(), across.y()), target.height / std::hypot(down.x(), down.y()));
+  const auto [less, more] =
+      std::minmax({target.width / std::hypot(across.x(), across.y()), target.height / std::hypot(down.x(), down.y())});
+  return std::min(more, 2 * less);
 }
 
 // One for each time that half the size is still too large.
@@ -76,8 +79,7 @@ std::uint32_t LevelsFor(double texelsPerPixel, const SceneRenderTarget& target) 
 
 bool ShowsTexture(const Scene& scene, const ScenePassDescription& pass, std::size_t slot) {
   if (pass.kind != MetalPassKind::Draw || slot >= pass.textures.size()) return false;
-  if (pass.node == pass.layerNode)
-    return slot == 0 && IsWholePicture(pass) && !IsSqueezed(pass);
+  if (pass.node == pass.layerNode) return slot == 0 && IsWholePicture(pass) && !IsSqueezed(pass);
   const SceneImageEffectLayer* const chain = EndedChain(scene, pass.node, pass.layerNode);
   return chain && IsPictureOf(*chain, pass.textures[slot]);
 }

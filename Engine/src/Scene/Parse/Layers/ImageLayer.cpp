@@ -72,9 +72,9 @@ bool HandlesCursor(const WPImageObject& object) {
          });
 }
 
-int PixelSide(float side, int canvasSide, double hardlyThere) {
+int PixelSide(float side, int canvasSide) {
   const double rounded = std::round(static_cast<double>(side));
-  if (!std::isfinite(rounded) || rounded <= hardlyThere) return std::max(canvasSide, 4);
+  if (!std::isfinite(rounded) || rounded <= 2) return std::max(canvasSide, 4);
   return static_cast<int>(std::min<double>(rounded, std::numeric_limits<std::int32_t>::max()));
 }
 
@@ -123,8 +123,11 @@ bool WantsFogComposite(const ParseContext& ctx, const ImageLayer& layer) {
 
 Vector2i LayerPixelSize(const ParseContext& ctx, const Vector2f& size) {
   // In depth, a layer of a few units is measured in metres rather than in pixels.
-  const double hardlyThere = ctx.orthographic ? 2 : 32;
-  return {PixelSide(size.x(), ctx.canvasWidth, hardlyThere), PixelSide(size.y(), ctx.canvasHeight, hardlyThere)};
+  constexpr float kFewUnits = 32;
+  const float longest = std::max(size.x(), size.y());
+  const bool inMetres = !ctx.orthographic && longest > 0 && longest <= kFewUnits;
+  const Vector2f pixels = inMetres ? size * (static_cast<float>(ctx.canvasHeight) / longest) : size;
+  return {PixelSide(pixels.x(), ctx.canvasWidth), PixelSide(pixels.y(), ctx.canvasHeight)};
 }
 
 Vector2f LayerPictureArea(const ParseContext& ctx, const Vector2f& size) {
