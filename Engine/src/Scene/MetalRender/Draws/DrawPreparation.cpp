@@ -49,7 +49,7 @@ TextureSample SampleOfAlias(const Scene& scene, std::string_view name) {
 // A layer's card and particles end where their picture does. Under another shader it may wander, and on a model repeat.
 bool ShowsPictureOnce(const SceneMaterial& material, const SceneMesh::Submesh& submesh) {
   if (material.name == "genericparticle") return true;
-  return material.name == "genericimage2" && submesh.vertexArrays.size() == 1 &&
+  return material.name.starts_with("genericimage") && submesh.vertexArrays.size() == 1 &&
          submesh.vertexArrays.front().VertexCount() == 4;
 }
 
