@@ -58,7 +58,7 @@ Matrix4d SpotViewProjection(const SceneLight& light, bool flat) {
   const double cone = std::min(kWidest, std::max<double>(kNarrowest, light.outerCone));
   const double nearZ = flat ? 1 : 0.05;
   return ReversedPerspective(2 * cone, nearZ, FarOf(light, nearZ)) *
-         LookAlong(PositionOf(light), AxisOf(light), UpOf(light));
+         LookAlong(PositionOf(light), WorldColumn(light, 0), UpOf(light));
 }
 
 Matrix4d SceneVolumeProjection(const SceneLight& light, bool flat) {
@@ -89,7 +89,7 @@ std::array<Matrix4d, kCascades> CascadeViewProjections(const SceneLight& light, 
                                                        std::uint32_t tileSize, bool flat) {
   constexpr double kSmallest = 0.001;
   const std::array<float, kCascades>& distances = light.cascadeDistances;
-  const Vector3d direction = NormalizedOr(AxisOf(light), {1, 0, 0});
+  const Vector3d direction = NormalizedOr(WorldColumn(light, 0), {1, 0, 0});
   const Vector3d ahead = viewer.direction - 0.5 * Dot(viewer.direction, direction) * direction;
   const Matrix4d turn = LookAlong({}, direction, UpOf(light));
 

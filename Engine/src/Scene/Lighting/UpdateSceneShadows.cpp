@@ -34,6 +34,7 @@ const SceneLight& RoundSpot() {
 class LightUpdate {
  public:
   explicit LightUpdate(Scene& scene) : scene_(scene), shadows_(scene.shadows), config_(scene.lightConfig) {
+    if (const SceneCamera* const camera = scene.mainCamera) viewer_ = {camera->GetPosition(), camera->GetDirection()};
     for (auto* values : {&shadows_.projections, &shadows_.rects, &shadows_.pointProjections, &shadows_.pointRects})
       std::ranges::fill(*values, 0.0f);
   }
@@ -51,10 +52,7 @@ class LightUpdate {
 
   void sun(const SceneLight& light, std::size_t slot) {
     if (slot >= config_.directionalShadow) return;
-    const SceneCamera* const camera = scene_.mainCamera;
-    const CascadeViewer viewer =
-        camera ? CascadeViewer{camera->GetPosition(), camera->GetDirection()} : CascadeViewer{};
-    const auto boxes = CascadeViewProjections(light, viewer, ShadowTileSize(shadows_.plannedQuality), shadows_.flat);
+    const auto boxes = CascadeViewProjections(light, viewer_, ShadowTileSize(shadows_.plannedQuality), shadows_.flat);
     for (std::uint8_t cascade = 0; cascade < kCascades; ++cascade) {
       const ShadowView* const view = claimView(light, ShadowViewKind::Cascade, slot, cascade);
       if (!view) continue;
@@ -115,6 +113,7 @@ class LightUpdate {
   Scene& scene_;
   SceneShadowState& shadows_;
   const SceneLightConfig& config_;
+  CascadeViewer viewer_;
   const SceneLight* cookie_ = nullptr;
   int cookieClaim_ = 0;
 };
