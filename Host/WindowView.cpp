@@ -4,6 +4,8 @@
 #include <SDL_syswm.h>
 #include <wayland-client.h>
 
+#include <utility>
+
 namespace host {
 namespace {
 

@@ -83,7 +83,7 @@ void SceneRuntimeContext::ApplyCameras(double step) {
 }
 
 void SceneRuntimeContext::ApplyMaterials() {
-  materials->ApplyMaterialConstantBindings();  // again: scripts of layers may have changed them since
+  materials->ApplyMaterialConstantBindings();  // again: listeners may have changed them since
   cards->FollowTints();
 }
 

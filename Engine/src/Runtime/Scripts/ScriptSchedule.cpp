@@ -6,7 +6,6 @@
 
 #include "Runtime/Events/HostInput.h"
 #include "Runtime/Layers/LayerOrder.h"
-#include "Runtime/LiveProperties.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptedDynamicValue.h"
 

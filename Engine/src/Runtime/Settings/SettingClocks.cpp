@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "Runtime/Events/HostInput.h"
 #include "Runtime/SceneRuntimeContext.h"
 #include "Runtime/Scripts/ScriptSchedule.h"
 #include "Runtime/Settings/KeyframedValue.h"

@@ -35,7 +35,7 @@ TEST(UpdateSceneVolumetrics, DrawsOverTheWholeScreenWhileTheEyeIsInside) {
   }
 }
 
-// The renderer keeps what it drew for as long as the revision stands.
+// Whoever keeps a picture of the glow can go by its revision.
 TEST(UpdateSceneVolumetrics, TellsOfEveryChangeAndOfNoOther) {
   Scene scene;
   SceneCamera& camera = AddMainCamera(scene, {0, 0, 20});

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
-#include <limits>
 
 #include "Runtime/Events/AudioResponse.h"
 #include "Runtime/SceneRuntimeContext.h"

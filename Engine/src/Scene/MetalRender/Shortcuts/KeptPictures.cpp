@@ -1,6 +1,6 @@
 #include "Scene/MetalRender/Shortcuts/KeptPictures.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "Scene/MetalRender/Passes/GraphDemand.h"
 #include "Scene/RenderGraph/SceneOptimization.h"

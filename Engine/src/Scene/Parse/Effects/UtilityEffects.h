@@ -12,6 +12,11 @@ namespace fs {
 class VFS;
 }
 
+// The "colorBlendMode" that adds light: the layer's own material does that.
+inline constexpr std::int32_t kAdditiveBlending = 31;
+// Any other has to see what lies behind the layer; 0 stands for none.
+inline bool NeedsColorBlendEffect(std::int32_t mode) { return mode != 0 && mode != kAdditiveBlending; }
+
 // Blends the layer with what lies behind it, by the number of an object's "colorBlendMode". Nothing when the material
 // for it is missing; the log says so.
 std::optional<wpscene::WPImageEffect> MakeColorBlendEffect(const fs::VFS& vfs, std::int32_t mode);

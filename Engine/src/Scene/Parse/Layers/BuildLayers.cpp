@@ -37,7 +37,7 @@ std::string AuthoredName(const json& object) {
   return name;
 }
 
-// Scripts of the first layers may already ask for the last ones.
+// Before any layer is built, so that the document's order alone decides whom a name means.
 void DeclareLayers(SceneRuntimeContext& runtime, const json& objects, const std::vector<EntryPlan>& plans) {
   for (std::size_t i = 0; i < plans.size(); ++i) {
     if (plans[i].mode == EntryMode::Skip) continue;

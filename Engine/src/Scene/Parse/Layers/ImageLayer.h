@@ -2,11 +2,11 @@
 // that are declared here, in this order.
 #pragma once
 
-#include <cstdint>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <string>
 
+#include "Scene/Parse/Effects/UtilityEffects.h"
 #include "Scene/Parse/Layers/ImagePuppet.h"
 #include "Scene/Parse/Materials/LayerTint.h"
 #include "Scene/Parse/Materials/LoadMaterial.h"
@@ -22,9 +22,6 @@ class SceneNode;
 struct EntryPlan;
 struct ParseContext;
 struct ParsedLayer;
-
-// A layer's blend mode that needs no look at what lies behind it: its material adds light.
-inline constexpr std::int32_t kAdditiveBlending = 31;
 
 struct ImageLayer {
   const nlohmann::json& json;  // the object, as written
@@ -57,7 +54,7 @@ struct ImageLayer {
 
   // Shows what lies behind it, and its children with that.
   bool passesOn() const { return compose || object.passthrough; }
-  bool blendsColours() const { return object.colorBlendMode != 0 && object.colorBlendMode != kAdditiveBlending; }
+  bool blendsColours() const { return NeedsColorBlendEffect(object.colorBlendMode); }
   bool hasEffects() const { return !object.effects.empty() || colourBlend; }
   bool hasPuppetPass() const { return puppet && puppet->passMaterial; }
 };

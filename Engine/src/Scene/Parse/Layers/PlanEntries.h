@@ -26,7 +26,7 @@ bool StaticallyHidden(const nlohmann::json& object);
 struct LayerDemand {
   std::unordered_set<std::int32_t> dependencyIds;  // particles come from it or collide with it
   bool reflectionDeclared = false;                 // some material mirrors the scene's models
-  bool scripted = false;                           // some layer has a script
+  bool scripted = false;                           // some setting has a script
 };
 
 // One plan per object, in the document's order.

@@ -163,7 +163,7 @@ class SlotLoader {
     else
       SetLayerTint(ctx_, *material, object_);
     material->hardPixels = object_.nointerpolation;
-    if (object_.colorBlendMode == 31) material->blendMode = BlendMode::Additive;
+    if (object_.colorBlendMode == kAdditiveBlending) material->blendMode = BlendMode::Additive;
     return material;
   }
 

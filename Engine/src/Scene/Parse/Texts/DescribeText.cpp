@@ -25,8 +25,6 @@ namespace {
 using wpscene::WPImageEffect;
 using wpscene::WPTextObject;
 
-constexpr std::int32_t kAdditiveBlending = 31;
-
 Vector2f Vec(const std::array<float, 2>& v) { return {v[0], v[1]}; }
 Vector3f Vec(const std::array<float, 3>& v) { return {v[0], v[1], v[2]}; }
 
@@ -52,7 +50,7 @@ bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
     return effect.materials.empty() || !(effect.visible || scriptsMayShow);
   });
 
-  const bool blends = object.colorBlendMode != 0 && object.colorBlendMode != kAdditiveBlending;
+  const bool blends = NeedsColorBlendEffect(object.colorBlendMode);
   const bool fog = ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled;
   const bool adds = object.colorBlendMode == kAdditiveBlending;
   if (blends)

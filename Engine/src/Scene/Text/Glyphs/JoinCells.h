@@ -20,8 +20,9 @@ struct PlacedCell {
   float bottom() const { return top - cell->scale * static_cast<float>(cell->height); }
 };
 
-// An atlas for this text alone, to which the cells then belong. Emoji share only the rim of the letters beside them. Null, and nothing is changed, when
-// no letters overlap or a text is too large. Distance fields overlap `reach` pixels beyond the ink, up to their margin.
+// An atlas for this text alone, to which the cells then belong. Emoji share only the rim of the letters beside them.
+// Null, and nothing is changed, when no letters overlap or a text is too large. Distance fields overlap `reach` pixels
+// beyond the ink, up to their margin.
 std::unique_ptr<GlyphAtlas> JoinOverlappingCells(std::vector<PlacedCell>& cells, GlyphAtlas& atlas, float reach);
 
 }  // namespace zadaradud
