@@ -13,7 +13,7 @@ struct RendererSwitches {
   bool videoReuse = true;            // VIDEO_REUSE: what shows a video is kept until that has a new picture
   bool audioReuse = true;            // AUDIO_REUSE: what follows the sound is kept while that stays the same
   bool overwriteLoadElision = true;  // OVERWRITE_LOAD_ELISION: what a draw covers wholly is not loaded
-  bool skipNoopDraws = true;         // SKIP_NOOP_DRAWS: a colour that is wholly transparent is not drawn
+  bool skipNoopDraws = true;         // SKIP_NOOP_DRAWS: what leaves no trace on its target is not drawn
   bool hiddenLayerWork = true;       // HIDDEN_LAYER_WORK: what nobody sees is not drawn
   bool targetSharing = true;         // METAL_TARGET_SHARING: targets take turns in one texture
   bool copyTrades = true;            // COPY_TRADES: a source that is read again still changes textures with its copy

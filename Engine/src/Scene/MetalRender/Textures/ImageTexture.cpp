@@ -81,7 +81,7 @@ std::array<std::uint8_t, 4> Merged(const std::array<const std::uint8_t*, 4>& fou
   return merged;
 }
 
-// The card would mix the black behind transparent pixels into the edges of what is cut out.
+// The GPU would mix the black behind transparent pixels into the edges of what is cut out.
 void WriteLevelsOfCutOut(gpu::Texture& texture, const ImageData& largest) {
   const std::uint8_t* from = largest.pixels.get();
   std::vector<std::uint8_t> before, now;

@@ -33,7 +33,7 @@ bool IsWholePicture(const ScenePassDescription& pass) {
   return pass.name.starts_with("genericimage") ? !Has(pass, "SKINNING") : pass.name.starts_with("genericparticle");
 }
 
-// The card goes by the side that is made smallest, and would blur the other.
+// The GPU goes by the side that is made smallest, and would blur the other.
 bool IsSqueezed(const ScenePassDescription& pass) {
   if (Has(pass, "TRAILRENDERER")) return true;
   const SceneNode& layer = *pass.node;
