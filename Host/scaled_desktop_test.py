@@ -63,7 +63,7 @@ with contextlib.ExitStack() as cleanup:
     os.close(writing)
     os.environ.update(DISPLAY=":" + os.read(reading, 16).decode().strip(), XDG_RUNTIME_DIR=folder,
                       XDG_CACHE_HOME=f"{folder}/cache", XDG_STATE_HOME=f"{folder}/state")
-    write(f"{folder}/weston.ini", "[core]\nuse-pixman=true\nrenderer=pixman\nidle-time=0\n[shell]\npanel-position=none\n")
+    write(f"{folder}/weston.ini", "[core]\nuse-pixman=true\nidle-time=0\n[shell]\npanel-position=none\n")
     start("weston", "--backend=x11-backend.so", "--width=%d" % (SCREEN[0] // 2), "--height=%d" % (SCREEN[1] // 2),
           "--scale=2", f"--config={folder}/weston.ini", "--socket=desktop", stdout=subprocess.DEVNULL)
     await_true("there is a desktop", lambda: os.path.exists(f"{folder}/desktop"))

@@ -116,6 +116,7 @@ Ref<Device> ScreenLayer::device() const {
 
 void ScreenLayer::setDevice(const Ref<Device>& device) {
   std::lock_guard lock(mutex_);
+  if (device_ != device) pool_ = std::make_shared<DrawablePool>();
   device_ = device;
 }
 
@@ -144,14 +145,21 @@ void ScreenLayer::setDrawableSize(std::array<double, 2> size) {
   size_ = size;
 }
 
+size_t ScreenLayer::drawablesInUse() const {
+  std::lock_guard lock(mutex_);
+  return pool_->taken();
+}
+
 Ref<Drawable> ScreenLayer::nextDrawable() {
   if (fails(Fail::Drawable)) return nullptr;
   Ref<Device> device;
+  Ref<DrawablePool> pool;
   TextureDesc desc{.storage = Storage::Private};
   {
     std::lock_guard lock(mutex_);
     if (!device_) return nullptr;
     device = device_;
+    pool = pool_;
     const double side = device->maxTextureSide();
     const auto pixels = [&](double size) { return uint32_t(size >= 1 ? std::min(size, side) : 1); };
     desc.format = output_.format == Format::Invalid ? Format::BGRA8 : output_.format;
@@ -159,8 +167,8 @@ Ref<Drawable> ScreenLayer::nextDrawable() {
     desc.height = pixels(size_[1]);
     desc.usage = framebufferOnly_ ? Target : Target | Read;
   }
-  auto texture = pool_->take(*device, desc);
-  return texture ? std::make_shared<LayerDrawable>(std::move(texture), pool_, pictures_, screen_) : nullptr;
+  auto texture = pool->take(*device, desc);
+  return texture ? std::make_shared<LayerDrawable>(std::move(texture), pool, pictures_, screen_) : nullptr;
 }
 
 }  // namespace gpu

@@ -38,17 +38,17 @@ class ScreenLayer final : public Labelled<Layer> {
   std::array<double, 2> drawableSize() const override;
   void setDrawableSize(std::array<double, 2>) override;
   Ref<Drawable> nextDrawable() override;
-  size_t drawablesInUse() const override { return pool_->taken(); }
+  size_t drawablesInUse() const override;
 
   const PictureQueue& pictures() const { return *pictures_; }
 
  private:
   const Ref<DisplayScreen> screen_;
   const Ref<PictureQueue> pictures_ = std::make_shared<PictureQueue>();
-  const Ref<DrawablePool> pool_ = std::make_shared<DrawablePool>();
 
   mutable std::mutex mutex_;
   Ref<Device> device_;
+  Ref<DrawablePool> pool_ = std::make_shared<DrawablePool>();  // its textures are of this device
   LayerOutput output_;
   bool framebufferOnly_ = true;
   std::array<double, 2> size_;

@@ -44,8 +44,7 @@ bool Recorder::begin() {
 bool Recorder::end() { return vkEndCommandBuffer(commands_) == VK_SUCCESS; }
 
 void Recorder::reset() {
-  const VkDevice device = device_.driver.device;
-  vkResetCommandPool(device, pool_, 0);
+  if (!device_.lost()) vkResetCommandPool(device_.driver.device, pool_, 0);  // else the work never ends
   descriptorSets_.makeRoom();
   chunk_ = chunkUsed_ = 0;
   passes_.clear();

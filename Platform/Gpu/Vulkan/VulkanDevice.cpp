@@ -55,12 +55,6 @@ VulkanDevice::VulkanDevice(std::unique_ptr<Driver> opened)
 
 VulkanDevice::~VulkanDevice() = default;
 
-uint64_t VulkanDevice::registryId() const {
-  ContentHash hash;
-  hash.add(std::as_bytes(std::span(driver.ids.deviceUUID)));
-  return hash.value();
-}
-
 bool VulkanDevice::supportsSamples(uint32_t samples) const {
   const VkPhysicalDeviceLimits& limits = driver.properties.limits;  // our targets are read by shaders, too
   return (samples & (samples - 1)) == 0 &&

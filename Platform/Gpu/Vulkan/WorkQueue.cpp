@@ -120,6 +120,7 @@ WorkQueue::~WorkQueue() {
 }
 
 std::unique_ptr<Recorder> WorkQueue::recorder() {
+  if (device_.lost()) return nullptr;
   std::unique_ptr<Recorder> recorder;
   {
     std::lock_guard lock(spareMutex_);
@@ -180,7 +181,7 @@ uint64_t WorkQueue::submitLocked(std::unique_ptr<Recorder> recorder, Ref<VulkanC
 
   VkCommandBufferSubmitInfo commands[2];
   uint32_t count = 0;
-  bool complete = true;
+  bool complete = !device_.lost();
   for (Recorder* each : {result.preparations.get(), result.recorder.get()}) {
     if (!each) continue;
     commands[count++] = {.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_SUBMIT_INFO, .commandBuffer = each->commands()};
