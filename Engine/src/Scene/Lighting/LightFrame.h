@@ -14,7 +14,7 @@ inline Vector3d WorldColumn(const SceneLight& light, int column) {
   return {world(0, column), world(1, column), world(2, column)};
 }
 
-inline Matrix4d DrawnPlaceOf(const SceneLight& light) {
+inline Matrix4d TransformOf(const SceneLight& light) {
   Matrix4d place = light.node->WorldTrans();
   for (int i = 0; i < 3; ++i) place(i, 3) += light.aside[i];
   return place;

@@ -44,7 +44,7 @@ class Viewer {
 
 bool FollowMatrices(SceneVolumetricLight& volume, Viewer& viewer, bool flat) {
   const SceneLight& light = *volume.light;
-  const SceneVolumetricLight::Inputs inputs{DrawnPlaceOf(light), viewer.projection, light.radius, light.innerCone,
+  const SceneVolumetricLight::Inputs inputs{TransformOf(light), viewer.projection, light.radius, light.innerCone,
                                             light.outerCone};
   if (inputs == volume.inputs) return false;
   volume.inputs = inputs;

@@ -57,7 +57,7 @@ void Store(const SceneLight& light, std::size_t slot, const Vector3d& aside,
       put(kSpotExponent, {light.exponent, 0, 0, 0});
       break;
     case LightKind::Tube: {
-      const Vector4d end = DrawnPlaceOf(light) * With(light.controlPoint, 1).Cast<double>();
+      const Vector4d end = TransformOf(light) * With(light.controlPoint, 1).Cast<double>();
       put(kTubeColour, With(colour, light.radius));
       put(kTubeOriginA, With(position, light.exponent));
       put(kTubeOriginB, With((Vector3d{end.x(), end.y(), end.z()} - aside).Cast<float>(), 0));
