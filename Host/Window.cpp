@@ -43,10 +43,12 @@ Size DrawableSize(SDL_Window* window) {
   return {static_cast<std::uint32_t>(std::max(width, 1)), static_cast<std::uint32_t>(std::max(height, 1))};
 }
 
+// Of the screen that shows the window now.
 gpu::DisplayInfo DisplayOf(SDL_Window* window) {
   gpu::DisplayInfo info{.id = 1};
   SDL_DisplayMode mode;
-  if (SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0) info.refreshHz = mode.refresh_rate;
+  if (SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode) == 0 && mode.refresh_rate > 0)
+    info.refreshHz = mode.refresh_rate;
   return info;
 }
 
@@ -112,7 +114,7 @@ Window::~Window() {
 }
 
 bool Window::play(const std::string& source, const Options& options, std::string& error) {
-  const gpu::DisplayInfo display = DisplayOf(window_);
+  gpu::DisplayInfo display = DisplayOf(window_);
   const gpu::MakeSurface makeSurface = [this](void* instance) {
     VkSurfaceKHR surface{};
     SDL_Vulkan_CreateSurface(window_, static_cast<VkInstance>(instance), &surface);
@@ -156,6 +158,7 @@ bool Window::play(const std::string& source, const Options& options, std::string
       // Not every desktop remembers a window's picture, and a wallpaper at rest draws no other.
       if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_EXPOSED) screen->repaint();
     }
+    if (const auto now = DisplayOf(window_); now != display) screen->setInfo(display = now);
     // While somebody drags an edge there are many sizes, of which the last one counts.
     if (const Size now = DrawableSize(window_); now != size) player.resize(layer, size = now, listenForEnd);
     if (const bool now = view.seen(player.picturesShown()); now != seen) {

@@ -154,6 +154,14 @@ def hide(window):
     window.expect("it hardly draws while nobody sees it", has_dozed)
 
 
+def slow_the_screen():
+    """To 4 pictures a second. Another mode, just large enough for the window, is a fast one."""
+    for name, rate, size in ("slow", 4, SCREEN), ("fast", 60, (320, 200)):
+        run("xrandr", "--newmode", name, size[0] * size[1] * rate / 1e6, *[size[0]] * 4, *[size[1]] * 4)
+        run("xrandr", "--addmode", "screen", name)
+    run("xrandr", "--output", "screen", "--mode", "slow")
+
+
 def launch_a_lantern(window):
     def burns(at, x, y):
         red, _, blue = at(x, y + 50)
@@ -187,3 +195,6 @@ with contextlib.ExitStack() as cleanup:
                 step(window)
     with contextlib.closing(Window(f"{examples}/wishing-pond", (1920, 1080), (320, 180))) as window:
         launch_a_lantern(window)
+    slow_the_screen()
+    with contextlib.closing(Window(f"{folder}/panel", (320, 180), (320, 180))) as window:
+        window.expect("it draws no more than the screen shows", lambda at: at(*DOZING) == GREEN)
