@@ -1,4 +1,5 @@
 """Plays on a machine with two graphics cards. Usage: cards_test.py <program> <layer of CardLayer.cpp> <wallpaper>"""
+import contextlib
 import glob
 import os
 import shutil
@@ -50,14 +51,29 @@ for work in range(1, 8):
     assert (status, LOST in said, said.count("zorvane: ")) in ((1, True, 1), (0, False, 0)), (work, said)
     assert status or work > 3, (work, said)
 
-reading, writing = os.pipe()
-display = subprocess.Popen(["Xvfb", "-displayfd", str(writing), "-noreset", "-screen", "0", "320x240x24"],
-                           pass_fds=[writing], stderr=subprocess.DEVNULL)
-os.close(writing)
-try:
-    os.environ["DISPLAY"] = ":" + os.read(reading, 16).decode().strip()
-    window = [wallpaper, "--size", "64x36", "--mute"]
+window = [wallpaper, "--size", "64x36", "--mute"]
 
+
+@contextlib.contextmanager
+def desktop(depth):
+    reading, writing = os.pipe()
+    display = subprocess.Popen(["Xvfb", "-displayfd", str(writing), "-noreset", "-screen", "0", f"320x240x{depth}"],
+                               pass_fds=[writing], stderr=subprocess.DEVNULL)
+    os.close(writing)
+    try:
+        os.environ["DISPLAY"] = ":" + os.read(reading, 16).decode().strip()
+        yield
+    finally:
+        display.terminate()
+        display.wait()
+
+
+# A desktop of few colours gets no picture, but the reason.
+with desktop(16):
+    said, status = play("", window)
+    assert status == 1 and "cannot draw into a window" in said, said
+
+with desktop(24):
     # The first card that can draw into the window is taken.
     player = subprocess.Popen([program, *window], env={**os.environ, "CARD": "blind"}, stderr=subprocess.PIPE, text=True)
     assert player.stderr.readline() == "card 1\n"
@@ -71,9 +87,6 @@ try:
 
     said, status = play("lost=9", window)
     assert status == 1 and LOST in said and said.count("zorvane: ") == 1, said
-finally:
-    display.terminate()
-    display.wait()
 
 # A host hears of it, and the next load opens a card anew, on the same surface.
 os.environ.update(CARD="lost=6", VK_INSTANCE_LAYERS="VK_LAYER_KHRONOS_validation:VK_LAYER_CARD")

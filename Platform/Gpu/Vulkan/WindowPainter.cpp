@@ -121,7 +121,8 @@ bool WindowPainter::ready() {
   VkBool32 supported = VK_FALSE;
   vkGetPhysicalDeviceSurfaceSupportKHR(driver.physical, driver.family, surface_, &supported);
   const VkFenceCreateInfo info{.sType = VK_STRUCTURE_TYPE_FENCE_CREATE_INFO};
-  return supported && vkCreateFence(driver.device, &info, nullptr, &acquired_) == VK_SUCCESS;
+  return supported && windowFormat(driver, surface_, false).format &&
+         vkCreateFence(driver.device, &info, nullptr, &acquired_) == VK_SUCCESS;
 }
 
 void WindowPainter::paint(const Ref<Texture>& picture) {
