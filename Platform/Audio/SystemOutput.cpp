@@ -27,12 +27,14 @@ void HushAlsa() {
     reinterpret_cast<int (*)(Handler)>(set)(Nobody::listens);
 }
 
-// A device of PulseAudio goes on waiting for a server that has gone.
-bool ServerIsGone(const ma_device& device) {
-  constexpr int kFailed = 5;  // later states come after the end
+// A device of PulseAudio goes on waiting for a server that has gone, or that ended its stream with the last card.
+bool StreamIsGone(const ma_device& device) {
+  constexpr int kContextFailed = 5, kStreamFailed = 3;  // later states come after the end
   if (device.pContext->backend != ma_backend_pulseaudio) return false;
-  const auto state = reinterpret_cast<int (*)(const void*)>(device.pContext->pulse.pa_context_get_state);
-  return state(device.pulse.pPulseContext) >= kFailed;
+  const auto& pulse = device.pContext->pulse;
+  const auto state = [](ma_proc ask, const void* of) { return reinterpret_cast<int (*)(const void*)>(ask)(of); };
+  return state(pulse.pa_context_get_state, device.pulse.pPulseContext) >= kContextFailed ||
+         state(pulse.pa_stream_get_state, device.pulse.pStreamPlayback) >= kStreamFailed;
 }
 
 // A sound server that restarts takes the device with it, and a thread opens that again.
@@ -108,7 +110,7 @@ class SystemOutput final : public Output {
     std::unique_lock lock(mutex_);
     while (!over_) {
       changed_.wait_for(lock, kLook, [&] { return over_ || stopped_; });
-      if (over_ || (device_ && !stopped_ && !ServerIsGone(*device_))) continue;
+      if (over_ || (device_ && !stopped_ && !StreamIsGone(*device_))) continue;
       lock.unlock();
       close();
       open({backend_});
