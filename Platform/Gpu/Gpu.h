@@ -26,7 +26,6 @@ struct SpatialScaler : Object {
 
 struct Device : Object {
   virtual std::string name() const = 0;
-  virtual uint64_t registryId() const = 0;  // the same in every run on the same hardware and driver
   virtual bool unifiedMemory() const = 0;
   virtual bool supportsSamples(uint32_t) const = 0;
   virtual bool supportsBC() const = 0;

@@ -5,7 +5,6 @@
 #include "Platform/Gpu/Failures.h"
 #include "Platform/Gpu/PixelBuffer.h"
 #include "Platform/Gpu/Scaler.h"
-#include "Platform/Gpu/Vulkan/ContentHash.h"
 #include "Platform/Gpu/Vulkan/DepthMinimum.h"
 #include "Platform/Gpu/Vulkan/VulkanArchive.h"
 #include "Platform/Gpu/Vulkan/VulkanBuffer.h"

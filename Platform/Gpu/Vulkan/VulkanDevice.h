@@ -20,7 +20,6 @@ class VulkanDevice final : public Labelled<Device>, public std::enable_shared_fr
   ~VulkanDevice() override;
 
   std::string name() const override { return driver.properties.deviceName; }
-  uint64_t registryId() const override { return id_; }
   bool unifiedMemory() const override { return true; }  // whatever the card: our textures are read through copies
   bool supportsSamples(uint32_t) const override;
   bool supportsBC() const override { return driver.compressedBlocks; }
@@ -59,7 +58,6 @@ class VulkanDevice final : public Labelled<Device>, public std::enable_shared_fr
   }
   friend class VulkanQueue;
 
-  const uint64_t id_ = nextObjectId();
   const std::unique_ptr<Driver> driver_;
 
  public:

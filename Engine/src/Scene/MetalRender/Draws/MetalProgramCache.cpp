@@ -84,7 +84,7 @@ gpu::Ref<gpu::Library> MetalProgramCache::libraryFor(gpu::Device& device, const 
                                                      std::string& error) {
   {
     std::lock_guard lock(mutex_);
-    if (const auto* known = Find(devices_[device.registryId()].libraries, stage.source)) return *known;
+    if (const auto* known = Find(devices_[device.id()].libraries, stage.source)) return *known;
   }
   std::string reason;
   auto library = device.makeLibrary(
@@ -96,7 +96,7 @@ gpu::Ref<gpu::Library> MetalProgramCache::libraryFor(gpu::Device& device, const 
     return nullptr;
   }
   std::lock_guard lock(mutex_);
-  return Keep(devices_[device.registryId()].libraries, kMostLibraries, stage.source, std::move(library));
+  return Keep(devices_[device.id()].libraries, kMostLibraries, stage.source, std::move(library));
 }
 
 gpu::Ref<gpu::RenderPipeline> MetalProgramCache::pipelineFor(gpu::Device& device, const MetalPipelineKey& key,
@@ -105,7 +105,7 @@ gpu::Ref<gpu::RenderPipeline> MetalProgramCache::pipelineFor(gpu::Device& device
                                                              const std::string& archiveFolder, std::string& error) {
   {
     std::lock_guard lock(mutex_);
-    const auto& pipelines = devices_[device.registryId()].pipelines;
+    const auto& pipelines = devices_[device.id()].pipelines;
     if (const auto known = pipelines.find(key); known != pipelines.end()) return known->second;
   }
   gpu::RenderPipelineDesc desc{.input = vertices,
@@ -128,7 +128,7 @@ gpu::Ref<gpu::RenderPipeline> MetalProgramCache::pipelineFor(gpu::Device& device
   if (!archiveFolder.empty()) archives_->collect(device, archiveFolder, MetalPipelineKeyHash()(key), std::move(desc));
 
   std::lock_guard lock(mutex_);
-  return Keep(devices_[device.registryId()].pipelines, kMostPipelines, key, std::move(pipeline));
+  return Keep(devices_[device.id()].pipelines, kMostPipelines, key, std::move(pipeline));
 }
 
 bool MetalProgramCache::findFunctions(gpu::Device& device, std::span<const SceneMetalStage> stages,

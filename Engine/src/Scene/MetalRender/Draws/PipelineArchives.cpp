@@ -34,10 +34,10 @@ gpu::Ref<gpu::Archive> PipelineArchives::open(gpu::Device& device, const std::st
   std::shared_ptr<Archive> archive;
   {
     std::lock_guard lock(mutex_);
-    archive = find(device.registryId(), folder);
+    archive = find(device.id(), folder);
     if (!archive) {
       archive = archives_.emplace_back(std::make_shared<Archive>());
-      archive->device = device.registryId();
+      archive->device = device.id();
       archive->folder = folder;
       if (archives_.size() > kMostArchives) archives_.pop_front();
     }
@@ -59,7 +59,7 @@ void PipelineArchives::collect(const gpu::Device& device, const std::string& fol
   std::shared_ptr<Archive> archive;
   {
     std::lock_guard lock(mutex_);
-    archive = find(device.registryId(), folder);
+    archive = find(device.id(), folder);
     if (!archive || archive->offered.size() >= kMostPipelines || !archive->offered.insert(id).second) return;
   }
   ++queued_;

@@ -22,7 +22,7 @@ gpu::Ref<gpu::Texture> SharedImageCache::import(const SharedImageRequest& reques
 
 SharedImageCache::Key SharedImageCache::keyOf(const SharedImageRequest& request) {
   const Image::Slot& slot = *request.slot;
-  Key key{request.device->registryId(),
+  Key key{request.device->id(),
           request.name,
           {std::int64_t(request.picture), std::int64_t(request.format.format), slot.width, slot.height, slot.depth,
            request.levelMaker != nullptr}};
