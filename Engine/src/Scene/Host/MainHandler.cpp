@@ -61,6 +61,10 @@ void MainHandler::shutdown() {
   mainLooper_->stop();
   mainLooper_->unregisterHandler(id());
   renderLooper_->unregisterHandler(render_->id());
+  // The commands for what still waits are lost.
+  render_->forgetWaiting();
+  choicesWait_ = false;
+  preview_.reset();
   sounds_.Pause();
   sounds_.UnMountAll();
 
@@ -127,7 +131,6 @@ void MainHandler::onMessageReceived(const std::shared_ptr<Message>& received) {
       std::shared_ptr<std::uint64_t> epoch;
       message.findObject("epoch", &epoch);
       if (epoch ? *epoch > loadedEpoch_ : choicesWait_) loadScene();
-      if (!choicesWait_ && previewAfterLoad_) sendPreview(*std::exchange(previewAfterLoad_, std::nullopt));
       break;
     }
     case MainCommand::ApplyConfig: {
@@ -165,8 +168,9 @@ void MainHandler::onMessageReceived(const std::shared_ptr<Message>& received) {
 bool MainHandler::applyConfig(const SceneZadaradudConfig& config) {
   if (config.source.empty() || config.fps == 0) return false;
   const std::string choices = config.hasPropertyOverride ? config.propertyOverrideJson : std::string();
-  const bool changed = settings_.source != config.source || settings_.assetsPath != config.assetsPath ||
-                       settings_.cachePath != config.cachePath || settings_.savedChoices != choices;
+  const bool others = settings_.source != config.source || settings_.savedChoices != choices;
+  const bool changed = others || settings_.assetsPath != config.assetsPath || settings_.cachePath != config.cachePath;
+  if (others) preview_.reset();
   // Turning the refresh off loads once more, so that what is drawn comes from the caches again.
   const bool refresh = config.forceShaderRefresh || forceShaderRefresh_;
   if (settings_.source != config.source) ZLOG_INFO("scene source: %s", config.source.c_str());
@@ -193,15 +197,15 @@ void MainHandler::loadScene() {
   std::shared_ptr<Scene> scene = LoadScene(settings_, sounds_, error);
   if (!scene) {
     ZLOG_ERROR("scene not loaded, %s", error.c_str());
-    return;
+    return sendPreview();  // to the one that plays on
   }
   setQualityInForce(*scene);
   if (scene->runtime) {
     scene->runtime->audio->SetAudioResponseEnabled(audioResponseEnabled_);
     scene->runtime->media->SetMediaIntegrationEnabled(mediaIntegrationEnabled_);
   }
-  if (!render_->handOver(std::move(scene), settings_.cachePath)) return;
-  PostCommand(render_, RenderCommand::SetScene);
+  if (render_->handOver(std::move(scene), settings_.cachePath)) PostCommand(render_, RenderCommand::SetScene);
+  sendPreview();
   PostCommand(render_, RenderCommand::Frame);
 }
 

@@ -72,7 +72,7 @@ class MainHandler final : public looper::Handler {
   void setQuality(const SceneQuality& quality);
   void setSavedChoices(std::string choices);
   void previewProjectProperties(const std::string& json);
-  void sendPreview(PropertyMap choices);
+  void sendPreview();
 
   std::atomic<bool> initialised_ = false;
   std::mutex stateMutex_;  // guards the next two; never held while posting or waiting
@@ -84,9 +84,9 @@ class MainHandler final : public looper::Handler {
 
   // The "main" thread's own.
   SceneLoadSettings settings_;
-  std::uint64_t loadedEpoch_ = 0;  // the surface that the last load was for
-  bool choicesWait_ = false;       // a command to load the scene with them is on its way
-  std::optional<PropertyMap> previewAfterLoad_;  // it came meanwhile
+  std::uint64_t loadedEpoch_ = 0;       // the surface that the last load was for
+  bool choicesWait_ = false;            // a command to load the scene with them is on its way
+  std::optional<PropertyMap> preview_;  // the choices that are shown, or will be, until others are saved
   bool forceShaderRefresh_ = false;
   bool audioResponseEnabled_ = false;
   bool mediaIntegrationEnabled_ = false;

@@ -153,6 +153,7 @@ void MainHandler::setQuality(const SceneQuality& quality) {
 void MainHandler::setSavedChoices(std::string choices) {
   if (choices == settings_.savedChoices) return;
   settings_.savedChoices = std::move(choices);
+  preview_.reset();
   // A slider that is dragged sends them faster than scenes load: all that wait already come before this command.
   if (!std::exchange(choicesWait_, true)) PostCommand(shared_from_this(), MainCommand::LoadScene);
 }
@@ -164,18 +165,13 @@ void MainHandler::previewProjectProperties(const std::string& json) {
     ZLOG_ERROR("property preview ignored: %s", error.c_str());
     return;
   }
-  // The scene that is shown now would take it to its grave.
-  if (choicesWait_) {
-    previewAfterLoad_ = std::move(choices);
-  } else {
-    previewAfterLoad_.reset();
-    sendPreview(std::move(choices));
-  }
+  preview_ = std::move(choices);
+  if (!choicesWait_) sendPreview();
 }
 
-// While one preview waits for the render thread, a newer one takes its place.
-void MainHandler::sendPreview(PropertyMap choices) {
-  if (render_->previewProperties(std::move(choices))) PostCommand(render_, RenderCommand::ApplyProjectProperties);
+// Each scene that is loaded gets it anew. While one preview waits for the render thread, a newer one takes its place.
+void MainHandler::sendPreview() {
+  if (preview_ && render_->previewProperties(*preview_)) PostCommand(render_, RenderCommand::ApplyProjectProperties);
 }
 
 }  // namespace zadaradud

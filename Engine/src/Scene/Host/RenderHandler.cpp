@@ -166,4 +166,10 @@ bool RenderHandler::handOver(std::shared_ptr<Scene> scene, std::string cachePath
   return !scene;
 }
 
+void RenderHandler::forgetWaiting() {
+  const std::lock_guard lock(waitingMutex_);
+  waitingPreview_.reset();
+  waitingScene_.reset();
+}
+
 }  // namespace zadaradud

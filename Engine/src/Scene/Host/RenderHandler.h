@@ -52,6 +52,7 @@ class RenderHandler final : public looper::Handler {
   bool handOver(std::shared_ptr<Scene> scene, std::string cachePath);
   // After the thread has ended.
   void destroyRenderer();
+  void forgetWaiting();
 
   PointerInput pointer;
   RendererCounters counters;

@@ -137,12 +137,18 @@ TEST(SceneZadaradud, OfManyChoicesTheNewestIsLoadedNext) {
   EXPECT_LT(Count(log.Take(), "loading scene"), kSteps / 2);
 }
 
+// Its user chooses the colour.
+struct PaintedWallpaper : PlainWallpaper {
+  PaintedWallpaper() {
+    write("project.json", R"({"type": "scene", "file": "scene.json", "general": {"properties": {
+      "paint": {"type": "color", "value": "1 0 0"}}}})");
+    writeObjects(R"({"id": 1, "size": "64 36", "image": "models/util/solidlayer.json", "origin": "32 18 0",
+      "color": {"value": "1 0 0", "user": "paint"}})");
+  }
+};
+
 TEST(SceneZadaradud, APreviewWaitsForTheChoicesThatWereSavedBefore) {
-  const PlainWallpaper wallpaper;
-  wallpaper.write("project.json", R"({"type": "scene", "file": "scene.json", "general": {"properties": {
-    "paint": {"type": "color", "value": "1 0 0"}}}})");
-  wallpaper.writeObjects(R"({"id": 1, "size": "64 36", "image": "models/util/solidlayer.json", "origin": "32 18 0",
-    "color": {"value": "1 0 0", "user": "paint"}})");
+  const PaintedWallpaper wallpaper;
   TestHost test;
   test.play(wallpaper.project());
   ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1; }));
@@ -154,6 +160,23 @@ TEST(SceneZadaradud, APreviewWaitsForTheChoicesThatWereSavedBefore) {
     ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 1 + round; }));
     ASSERT_TRUE(test.waitFor([&] { return test.colour() == kBlue; })) << "round " << round;
   }
+}
+
+TEST(SceneZadaradud, APreviewIsShownByEachSceneUntilChoicesAreSaved) {
+  const PaintedWallpaper wallpaper;
+  TestHost test;
+  ASSERT_TRUE(test.host.init() && test.host.applyConfig(test.playing(wallpaper.project())));
+  test.host.setPropertyString("project_property_preview_json", R"({"paint": "0 0 1"})");
+  ASSERT_TRUE(WaitForMain(test) && test.host.initSurface(test.surface()));
+  EXPECT_TRUE(test.waitFor([&] { return test.firstFrames == 1 && test.colour() == kBlue; }));
+
+  test.host.setPropertyObject("scene_quality", std::make_shared<SceneQuality>(SceneQuality{.msaa = 2}));
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 2; }));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
+
+  test.host.setPropertyString("project_property_override_json", R"({"paint": "0 1 0"})");
+  ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == 3; }));
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == 0x00FF00; }));
 }
 
 // The second layer shows the third one, which is drawn after it.
@@ -292,6 +315,22 @@ TEST(SceneZadaradud, AWallpaperMayStartAgainAfterItsEnd) {
     ASSERT_TRUE(test.waitFor([&] { return test.firstFrames == life; }));
     test.host.shutdown();
   }
+}
+
+TEST(SceneZadaradud, AWallpaperThatEndedWhileItWasLoadedMayStartAgain) {
+  testing::LogCapture log;
+  const PaintedWallpaper wallpaper;
+  TestHost test;
+  for (int life = 1; life <= 3; ++life) {
+    test.play(wallpaper.project());
+    ASSERT_TRUE(test.waitFor([&] { return Count(log.Take(), "loading scene") > 0; }));
+    test.host.setPropertyString("project_property_preview_json", R"({"paint": "0 1 0"})");
+    test.host.shutdown();
+  }
+  test.play(wallpaper.project());
+  ASSERT_TRUE(test.waitFor([&] { return test.colour() == kRed; }));
+  test.host.setPropertyString("project_property_preview_json", R"({"paint": "0 0 1"})");
+  EXPECT_TRUE(test.waitFor([&] { return test.colour() == kBlue; }));
 }
 
 TEST(SceneZadaradud, WallpapersRunSideBySide) {
