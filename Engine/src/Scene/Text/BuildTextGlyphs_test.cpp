@@ -74,6 +74,26 @@ TEST(BuildTextGlyphs, ADistanceFieldHasTheShapeAndPlaceOfFreeTypesPicture) {
   }
 }
 
+TEST(BuildTextGlyphs, AFieldHasNoHolesOrSpecksWherePartsOfALetterOverlap) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Liberation Sans", "Å"}, {"Liberation Sans", "β"}, {"DejaVu Sans", "Ớ"}};
+  for (const auto& [family, letter] : cases) {
+    const TextLayerState state = TextIn(FontBytes(family), letter, 40);
+    const TextGlyphBuild drawn = BuildTextGlyphs(state), fields = AsFields(state);
+    const TextGlyphQuad& area = drawn.glyphs.at(0);
+    const QuadReader coverage(area, drawn.atlas), field(fields.glyphs.at(0), fields.atlas);
+    int wrong = 0;
+    for (float y = area.y0; y < area.y1; ++y)
+      for (float x = area.x0; x < area.x1; ++x) {
+        int inked = 0;
+        for (const float up : {-4, 0, 4})
+          for (const float right : {-4, 0, 4}) inked += coverage(x + right, y + up).x() > 0.5f;
+        wrong += Median(field(x, y)) > 0.5f ? inked == 0 : inked == 9;
+      }
+    EXPECT_EQ(wrong, 0) << letter;
+  }
+}
+
 TEST(BuildTextGlyphs, ColourGlyphsLookAlikeWithAndWithoutFields) {
   for (const TextLayerState& state : {PlainText("🎈", 20), TextIn(FontOfColourLayers(), "O", 20)}) {
     const TextGlyphBuild drawn = BuildTextGlyphs(state), fields = AsFields(state);

@@ -4,6 +4,7 @@
 #include <freetype/ftoutln.h>
 #include <msdfgen.h>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -84,6 +85,33 @@ void OrientContours(msdfgen::Shape& shape) {
   for (msdfgen::Contour* contour : backwards) contour->reverse();
 }
 
+// Where parts of a letter overlap, neighbours can be right and yet follow other edges in each channel. What a shader
+// reads between them is a hole then, unless all their channels say the same.
+void CloseHoles(msdfgen::Bitmap<float, 3>& field, const msdfgen::Shape& shape, const msdfgen::Projection& projection) {
+  constexpr int kLooks = 4;  // per pixel
+  constexpr float kClearly = 0.8f / kFieldRange, kNear = 3.0f / kFieldRange;
+  const auto inside = [](const float* pixel) { return msdfgen::median(pixel[0], pixel[1], pixel[2]) - 0.5f; };
+  msdfgen::distanceSignCorrection(field, shape, projection);
+  msdfgen::Scanline line;
+  for (int row = kLooks / 2; row < kLooks * field.height() - kLooks / 2; ++row) {
+    const double y = (row + 0.5) / kLooks;
+    shape.scanline(line, projection.unprojectY(y));
+    for (int column = kLooks / 2; column < kLooks * field.width() - kLooks / 2; ++column) {
+      const double x = (column + 0.5) / kLooks;
+      const int left = static_cast<int>(x - 0.5), below = static_cast<int>(y - 0.5);
+      if (std::abs(inside(field(left, below))) > kNear) continue;
+      float between[3];
+      msdfgen::interpolate<float, 3>(between, field, {x, y});
+      const float depth = inside(between);
+      if (std::abs(depth) < kClearly || (depth > 0) == line.filled(projection.unprojectX(x), msdfgen::FILL_NONZERO))
+        continue;
+      for (float* const pixel :
+           {field(left, below), field(left + 1, below), field(left, below + 1), field(left + 1, below + 1)})
+        std::fill_n(pixel, 3, inside(pixel) + 0.5f);
+    }
+  }
+}
+
 }  // namespace
 
 GlyphOutline ReadGlyphOutline(FontFace& font, std::uint32_t glyph) {
@@ -118,6 +146,7 @@ std::vector<std::uint8_t> DistanceFieldOfOutline(const GlyphOutline& outline) {
   const Correction correction(Correction::EDGE_PRIORITY, Correction::CHECK_DISTANCE_AT_EDGE, 10.0 / 9, 10.0 / 9);
   msdfgen::generateMSDF(distances, *outline.shape, projection, msdfgen::Range(-kMargin, kMargin),
                         msdfgen::MSDFGeneratorConfig(true, correction));
+  CloseHoles(distances, *outline.shape, projection);
 
   std::vector<std::uint8_t> field(std::size_t{4} * outline.fieldWidth * outline.fieldHeight, 255);
   std::uint8_t* pixel = field.data();
