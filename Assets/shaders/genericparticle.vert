@@ -21,14 +21,13 @@ uniform vec4 g_RenderVar1; // a frame's width and height in the texture; how man
 varying vec2 v_TexCoord;
 varying vec4 v_Color;
 #if SPRITESHEET
-varying vec4 v_Frame; // what may be read of the sheet
+varying vec4 v_Frame; // two opposite corners
 #if SPRITESHEETBLEND
 varying vec3 v_NextFrame; // how far away it is; how much of it shows
 #endif
 #endif
 
 #include "util/particle_place.h"
-#include "util/sheet_frame.h"
 
 vec2 Turned(vec2 v, float angle) {
 	return vec2(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
@@ -57,7 +56,7 @@ void main() {
 	float last = g_RenderVar1.z - 1.0;
 	vec2 start = FrameStart(min(floor(frame), last), picture.x);
 	v_TexCoord = start + a_TexCoordVec4.xy * g_RenderVar1.xy;
-	v_Frame = InnerFrame(start, start + g_RenderVar1.xy, size.xy);
+	v_Frame = vec4(start, start + g_RenderVar1.xy);
 #if SPRITESHEETBLEND
 	v_NextFrame = vec3(FrameStart(min(floor(frame) + 1.0, last), picture.x) - start, frac(frame));
 #endif

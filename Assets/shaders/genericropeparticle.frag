@@ -15,18 +15,30 @@ uniform vec2 g_Texture0Translation;
 varying vec2 v_TexCoord;
 varying vec4 v_Color;
 
-void main() {
-	vec4 size = max(g_Texture0Resolution, vec4(1.0, 1.0, 1.0, 1.0));
-	// A picture that is only a part of its texture can't be repeated by the sampler.
-	vec2 once = vec2(v_TexCoord.x, frac(v_TexCoord.y));
+// Where that place lies in the texture.
+vec2 PlaceInTexture(vec2 place, vec4 size) {
 #if SPRITESHEET
 	// A rope has no age of its own: its sheet plays by the scene's clock.
-	vec2 place = g_Texture0Translation + once.x * g_Texture0Rotation.xy + once.y * g_Texture0Rotation.zw;
-	vec4 frame = InnerFrame(g_Texture0Translation, g_Texture0Translation + g_Texture0Rotation.xy + g_Texture0Rotation.zw,
-	                        size.xy);
-	place = clamp(place, frame.xy, frame.zw);
+	return g_Texture0Translation + place.x * g_Texture0Rotation.xy + place.y * g_Texture0Rotation.zw;
 #else
-	vec2 place = (size.w < size.y ? once : v_TexCoord) * size.zw / size.xy;
+	return place * size.zw / size.xy;
 #endif
-	gl_FragColor = ParticleInFog(Picture(place) * v_Color);
+}
+
+void main() {
+	vec4 size = max(g_Texture0Resolution, vec4(1.0, 1.0, 1.0, 1.0));
+	vec2 place = PlaceInTexture(v_TexCoord, size);
+	vec2 across = ddx(place) * size.xy;
+	vec2 down = ddy(place) * size.xy;
+	// Left to choose the level, the sampler would take the smallest wherever the picture begins again.
+	float level = 0.5 * log2(max(dot(across, across), dot(down, down)));
+	// A picture that is only a part of its texture can't be repeated by the sampler.
+	vec2 once = PlaceInTexture(vec2(v_TexCoord.x, frac(v_TexCoord.y)), size);
+#if SPRITESHEET
+	vec4 frame = vec4(g_Texture0Translation, PlaceInTexture(vec2(1.0, 1.0), size));
+	place = PlaceInFrame(once, fwidth(place), frame, size.xy);
+#else
+	if (size.w < size.y) place = once;
+#endif
+	gl_FragColor = ParticleInFog(ColorOf(texSample2DLod(g_Texture0, place, level)) * v_Color);
 }

@@ -51,13 +51,15 @@ def flakes():
                  files={**LINES, "particles/flake.json": flake, "materials/flake.json": material})
 
 
-def sheet():
+def sheet(side):
     """The middle one of three frames, which are red, green and blue, as a layer, a particle and a rope."""
-    texels = b"".join(bytes((*colour, 255)) * 4 for colour in ((255, 0, 0), (0, 255, 0), (0, 0, 255))) * 4
-    frames = b"".join(struct.pack("<i7f", 0, time, x, 0, 4, 0, 0, 4) for x, time in ((0, 0), (4, 1e6), (8, 1e6)))
-    texture = (b"TEXV0005\0TEXI0001\0" + struct.pack("<7i", 0, 4, 12, 4, 12, 4, 0) + b"TEXB0003\0" +
-               struct.pack("<8i", 1, -1, 1, 12, 4, 0, len(texels), len(texels)) + texels +
-               b"TEXS0003\0" + struct.pack("<3i", 3, 4, 4) + frames)
+    def level(side):
+        texels = b"".join(bytes((*colour, 255)) * side for colour in ((255, 0, 0), (0, 255, 0), (0, 0, 255))) * side
+        return struct.pack("<5i", 3 * side, side, 0, len(texels), len(texels)) + texels
+    levels = [level(side >> i) for i in range(side.bit_length() - 2)]
+    frames = b"".join(struct.pack("<i7f", 0, time, x * side, 0, side, 0, 0, side) for x, time in ((0, 0), (1, 1e6), (2, 1e6)))
+    texture = (b"TEXV0005\0TEXI0001\0" + struct.pack("<7i", 0, 4, 3 * side, side, 3 * side, side, 0) + b"TEXB0003\0" +
+               struct.pack("<3i", 1, -1, len(levels)) + b"".join(levels) + b"TEXS0003\0" + struct.pack("<3i", 3, side, side) + frames)
     def material(shader): return {"passes": [{"shader": shader, "textures": ["sheet"], "combos": {"SPRITESHEET": 1}, **PLAIN}]}
     def particles(renderer, *places):
         return {"material": "materials/particle.json", "maxcount": 2, "starttime": 5, "animationmode": "sequence", "flags": 2,
@@ -65,12 +67,12 @@ def sheet():
                 "initializer": [{"name": "lifetimerandom", "min": 10, "max": 10}, {"name": "sizerandom", "min": 40, "max": 40}],
                 "renderer": [{"name": renderer}]}
     still = {"instanceoverride": {"rate": 0}}
-    return Scene([{"image": "models/sheet.json", "origin": (30, 45, 0), "scale": (10, 10, 1)},
+    return Scene([{"image": "models/sheet.json", "origin": (30, 45, 0), "scale": (40 / side, 40 / side, 1)},
                   {"particle": "particles/sprite.json", "origin": (80, 45, 0), **still},
                   {"particle": "particles/rope.json", "origin": (130, 45, 0), **still}],
                  files={"materials/sheet.tex": texture, "materials/sheet.json": material("genericimage2"),
                         "materials/particle.json": material("genericparticle"),
-                        "models/sheet.json": {"material": "materials/sheet.json", "width": 4, "height": 4},
+                        "models/sheet.json": {"material": "materials/sheet.json", "width": side, "height": side},
                         "particles/sprite.json": particles("sprite", 0), "particles/rope.json": particles("rope", -20, 20)})
 
 
@@ -133,8 +135,9 @@ def main():
         table.row(f"fine lines of {name} are grey from afar", scene, pixels=grey, by=4, telling=True, **how)
     table.row("fine lines of particles are grey from afar", flakes(), by=4, telling=True,
               pixels={(x + aside, 45): (128,) * 3 for x in (27, 80, 133) for aside in range(-15, 16, 5)})
-    table.row("a frame of a sheet shows nothing of those beside it", sheet(), telling=True,
-              pixels={(middle + x, 45 + y): (0, 255, 0) for middle in (30, 80, 130) for x in (-19, 0, 18) for y in (-19, 0, 18)})
+    for side in (4, 128):
+        table.row(f"a frame of a sheet, {side} wide, shows nothing of those beside it", sheet(side), telling=True,
+                  pixels={(middle + x, 45 + y): (0, 255, 0) for middle in (30, 80, 130) for x in (-20, 0, 19) for y in (-19, 0, 18)})
     table.row("a picture keeps its colour up to its edges, whatever lies beyond it in its texture", padded(), telling=True, pixels={
         (16 + 32 * number + x, 45 + y): (0, 255, 0) for number in range(5) for x in (-15, 0, 14) for y in (-15, 0, 14)
         if number < 4 or x < 14 > y} | {(16 + x, 75 + y): (0, 255, 0) for x in (-15, 0) for y in (-15, 0)})

@@ -40,6 +40,21 @@ def row(table, repeats, telling=False, **drawn):
     table.row(f"{repeats} pictures {drawn or ''}", Scene(layers, files=files), pixels=pixels, telling=telling)
 
 
+def begins_again(table):
+    """A picture that fills a part of its texture and has smaller levels. It is white at both ends, so also where they meet."""
+    shades = [255] * 12 + [0] * 72 + [255] * 12 + [0] * 32
+    levels = [b"".join(bytes((sum(shades[row:row + (1 << i)]) >> i,) * 3 + (255,)) for row in range(0, 128, 1 << i)) for i in range(8)]
+    data = b"".join(struct.pack("<5i", 1, 128 >> i, 0, len(level), len(level)) + level for i, level in enumerate(levels))
+    files = {"materials/part.tex": (b"TEXV0005\0TEXI0001\0" + struct.pack("<7i", 0, 2, 1, 128, 1, 96, 0) +
+                                    b"TEXB0003\0" + struct.pack("<3i", 1, -1, len(levels)) + data),
+             "materials/two.json": {"passes": [{"shader": "genericparticle", "textures": ["part"], "blending": "translucent",
+                                                "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled"}]},
+             "particles/rope.json": rope(2, 45, uvscale=2.7)}
+    meets = [int(LEFT + LENGTH / 2.7 * i) for i in (1, 2)]
+    table.row("no line where a picture begins again", Scene([{"particle": "particles/rope.json"}], files=files), telling=True,
+              pixels={(x + aside, HEIGHT - 45): (255,) * 3 for x in meets for aside in range(-2, 3)})
+
+
 def bends(table, width):
     """A half transparent zigzag. Where it turns it lies there once, and is as bright as elsewhere."""
     ups = [(20 + 15 * i, 60 - 30 * (i % 2)) for i in range(9)]
@@ -63,5 +78,6 @@ for repeats in (0.5, 1, 1.5, 2, 3, 4, 5, 6.5, 8):
     row(table, repeats, subdivision=0)
     row(table, repeats, subdivision=9)
     row(table, repeats, uvscrolling=True)
+begins_again(table)
 for width in (12, 18): bends(table, width)
 table.play()

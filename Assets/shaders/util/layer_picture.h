@@ -15,7 +15,9 @@ uniform sampler2D g_Texture8; // {"hidden":true}
 
 varying vec2 v_TexCoord;
 #if SPRITESHEET && PRELIGHTING == 0
+uniform vec4 g_Texture0Resolution;
 varying vec4 v_Frame;
+#include "util/sheet_frame.h"
 #endif
 #if BLENDMODE
 varying vec3 v_Behind;
@@ -32,7 +34,7 @@ varying float v_BoneOpacity;
 
 void main() {
 #if SPRITESHEET && PRELIGHTING == 0
-	vec4 color = Picture(clamp(v_TexCoord, v_Frame.xy, v_Frame.zw)) * g_Color4;
+	vec4 color = Picture(PlaceInFrame(v_TexCoord, fwidth(v_TexCoord), v_Frame, g_Texture0Resolution.xy)) * g_Color4;
 #else
 	vec4 color = Picture(v_TexCoord) * g_Color4;
 #endif

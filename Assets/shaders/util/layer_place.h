@@ -12,9 +12,7 @@ uniform mat4 g_ModelViewProjectionMatrix;
 #if SPRITESHEET && PRELIGHTING == 0
 uniform vec4 g_Texture0Rotation;
 uniform vec2 g_Texture0Translation;
-uniform vec4 g_Texture0Resolution;
-varying vec4 v_Frame; // what may be read of the sheet
-#include "util/sheet_frame.h"
+varying vec4 v_Frame; // two opposite corners
 #endif
 
 varying vec2 v_TexCoord;
@@ -45,8 +43,7 @@ void main() {
 #if SPRITESHEET && PRELIGHTING == 0
 	// The frame of a sprite sheet that shows now.
 	v_TexCoord = g_Texture0Translation + a_TexCoord.x * g_Texture0Rotation.xy + a_TexCoord.y * g_Texture0Rotation.zw;
-	v_Frame = InnerFrame(g_Texture0Translation, g_Texture0Translation + g_Texture0Rotation.xy + g_Texture0Rotation.zw,
-	                     max(g_Texture0Resolution.xy, vec2(1.0, 1.0)));
+	v_Frame = vec4(g_Texture0Translation, g_Texture0Translation + g_Texture0Rotation.xy + g_Texture0Rotation.zw);
 #endif
 #if BLENDMODE
 	v_Behind = gl_Position.xyw;

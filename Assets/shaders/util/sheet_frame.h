@@ -1,5 +1,10 @@
-// What a frame may show of its sprite sheet, from one corner to the opposite one: half a texel further out the sampler
-// would mix in the frame beside it.
-vec4 InnerFrame(vec2 corner, vec2 opposite, vec2 sheetSize) {
-	return vec4(min(corner, opposite) + 0.5 / sheetSize, max(corner, opposite) - 0.5 / sheetSize);
+// Keeps a place within its frame of a sprite sheet, which goes from one corner to the opposite one. At the edges the
+// sampler would mix in the frame beside it: within half a texel, and in more of them the further away the next pixel's
+// place is.
+vec2 PlaceInFrame(vec2 place, vec2 toNextPixel, vec4 frame, vec2 sheetSize) {
+	vec2 start = min(frame.xy, frame.zw);
+	vec2 end = max(frame.xy, frame.zw);
+	vec2 halfTexel = 0.5 / max(sheetSize, vec2(1.0, 1.0));
+	vec2 margin = min(max(halfTexel, toNextPixel - halfTexel), 0.5 * (end - start));
+	return clamp(place, start + margin, end - margin);
 }
