@@ -7,6 +7,8 @@
 #include <limits>
 #include <vector>
 
+#include "Scene/ColourUnseenEdges.h"
+
 namespace zadaradud::metal {
 namespace {
 
@@ -100,6 +102,7 @@ void WriteLevelsOfCutOut(gpu::Texture& texture, const ImageData& largest) {
     }
     width = smallWidth;
     height = smallHeight;
+    ColourUnseenEdges(now.data(), width, height);
     texture.write({.width = std::uint32_t(width), .height = std::uint32_t(height)}, level, now.data(),
                   std::size_t(width) * 4, now.size());
     before.swap(now);

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <span>
 
+#include "Scene/ColourUnseenEdges.h"
 #include "Scene/Parse/Textures/JpegOrientation.h"
 #include "Scene/Parse/Textures/MeasurePicture.h"
 
@@ -35,6 +36,8 @@ bool DecodePicture(ImageData& picture) {
                                                  &channels, STBI_rgb_alpha),
                            [](std::uint8_t* bytes) { stbi_image_free(bytes); });
   if (!pixels || width < 1 || height < 1) return false;
+  const bool hasOpacity = channels == 2 || channels == 4;
+  if (hasOpacity) ColourUnseenEdges(pixels.get(), width, height);
   const int orientation = JpegOrientation(encoded);
   picture.pixels = std::move(pixels);
   picture.width = width;

@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "Scene/ColourUnseenEdges.h"
 #include "Scene/Parse/Textures/DecodePicture.h"
 #include "Scene/Parse/Textures/LevelBytes.h"
 #include "Scene/Parse/Textures/PictureEdge.h"
@@ -89,6 +90,8 @@ std::optional<DecodedLevel> DecodeLevel(const TexContainer& container, const Tex
       }
       level.data.depth = head.slices;
       ApplyPatches(container, head, std::move(patches), container.formatCode, level.data);
+      if (container.format->code == 0 && head.slices < 2)
+        ColourUnseenEdges(level.data.pixels.get(), head.width, head.height);
       break;
   }
   ContinuePadded(container, level.kind, level.data);
