@@ -13,8 +13,8 @@ namespace {
 
 constexpr const char* kPictureWithoutDisplay = "zorvane.png";
 
-// Mesa's software driver draws rectangles in a way of its own, which changes colours that a shader hands on as they are.
-// It may only be told so here, while there is a single thread.
+// Mesa's software driver draws rectangles in a way of its own, which changes colours that a shader hands on as they
+// are. It may only be told so here, while there is a single thread.
 void DrawRectanglesLikeOthers() {
   const char* const chosen = std::getenv("LP_PERF");
   const std::string others = chosen && *chosen ? std::string(chosen) + "," : "";

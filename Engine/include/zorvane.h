@@ -145,9 +145,8 @@ const char* tev_property_project_property_preview_json(void);  /* string: choice
 int tev_scene_zadaradud_set_audio_volume(tev_scene_zadaradud* scene, float volume);
 int tev_scene_zadaradud_set_audio_muted(tev_scene_zadaradud* scene, bool muted);
 
-/* What other programs play, for scenes that show it: an event as a JSON object with what scripts read of it ("title")
- * and, as "type", the name of their handler ("mediaPropertiesChanged"); and the cover picture with four bytes per
- * pixel. 0, 0, null, 0 clears the picture. */
+/* What other programs play: JSON with the name of the scripts' handler as "type" ("mediaPropertiesChanged") and what it
+ * reads ("title"), and the cover picture with four bytes per pixel. 0, 0, null, 0 clears the picture. */
 int tev_scene_zadaradud_submit_media_event_json(tev_scene_zadaradud* scene, const char* event);
 int tev_scene_zadaradud_apply_system_media_artwork(tev_scene_zadaradud* scene, uint32_t width, uint32_t height,
                                                    const uint8_t* pixels, size_t length);

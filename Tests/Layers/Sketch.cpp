@@ -8,7 +8,8 @@ namespace wallpapers {
 using nlohmann::json;
 
 Sketch::Sketch(std::string_view objects, std::string_view general, const std::string& script) {
-  std::filesystem::copy(ZORVANE_FIXTURES "/sketch", folder_.path() / "wallpaper", std::filesystem::copy_options::recursive);
+  std::filesystem::copy(ZORVANE_FIXTURES "/sketch", folder_.path() / "wallpaper",
+                        std::filesystem::copy_options::recursive);
   json scene = json::parse(R"({"camera": {"center": "0 0 -1", "eye": "0 0 0", "up": "0 1 0"}, "general": {
     "orthogonalprojection": {"width": 160, "height": 90}, "clearcolor": "0.1 0.1 0.3", "bloom": false}})");
   scene["general"].update(json::parse(general));

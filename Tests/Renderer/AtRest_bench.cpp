@@ -100,10 +100,8 @@ SIDE_BY_SIDE("rest-hidden-snow") {
       "initializer": [{"name": "sizerandom", "min": 10, "max": 10}, {"name": "lifetimerandom", "min": 5, "max": 5}]})");
     wallpaper.write("materials/flake.json", R"({"passes": [{"shader": "genericparticle", "blending": "translucent",
       "cullmode": "nocull", "depthtest": "disabled", "depthwrite": "disabled", "textures": ["util/white"]}]})");
-    wallpaper.scene["objects"].push_back({{"id", 9},
-                                          {"particle", "materials/snow.json"},
-                                          {"origin", "960 540 0"},
-                                          {"visible", Still::briefly()}});
+    wallpaper.scene["objects"].push_back(
+        {{"id", 9}, {"particle", "materials/snow.json"}, {"origin", "960 540 0"}, {"visible", Still::briefly()}});
   });
 }
 

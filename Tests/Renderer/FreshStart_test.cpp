@@ -73,7 +73,8 @@ class ChangingWallpaper : public WallpaperFolder {
       layer["size"] = numbers({double(side), double(side)});
       return layer;
     }
-    if (kind == 2) return addPicture("_rt_imageLayerComposite_" + std::to_string(dice_.pick(1, layers_)) + "_a", side, side);
+    if (kind == 2)
+      return addPicture("_rt_imageLayerComposite_" + std::to_string(dice_.pick(1, layers_)) + "_a", side, side);
     if (kind == 3) {
       Json& layers = scene["objects"];
       layers.push_back({{"id", layers.size() + 1}, {"pointsize", 8}, {"text", bound("words")}});
@@ -196,8 +197,7 @@ void apply(const PlainPlayer& player, const Wallpapers& wallpapers, const Choice
     tev_scene_zadaradud_set_property_float(scene, tev_property_scaling_factor(), float(now.factor));
   if (now.panX != before.panX || now.panY != before.panY) tev_scene_zadaradud_set_framing(scene, now.panX, now.panY);
   if (now.scale != before.scale) tev_scene_zadaradud_set_render_scale(scene, now.scale);
-  if (now.flip != before.flip)
-    tev_scene_zadaradud_set_property_bool(scene, tev_property_horizontal_flip(), now.flip);
+  if (now.flip != before.flip) tev_scene_zadaradud_set_property_bool(scene, tev_property_horizontal_flip(), now.flip);
   if (now.pointerX != before.pointerX || now.pointerY != before.pointerY)
     tev_scene_zadaradud_mouse_input(scene, now.pointerX, now.pointerY);
   if (now.cover != before.cover) {
@@ -213,15 +213,15 @@ void apply(const PlainPlayer& player, const Wallpapers& wallpapers, const Choice
 // As many frames, or until it rests.
 void letPass(const PlainPlayer& player, std::uint64_t frames) {
   const auto drawn = [&] { return player.counter(zadaradud::RendererCounters::framesDrawn); };
-  eventually([&, end = drawn() + frames] {
-    return tev_scene_zadaradud_update_mode(player.scene) == 1 || drawn() >= end;
-  });
+  eventually(
+      [&, end = drawn() + frames] { return tev_scene_zadaradud_update_mode(player.scene) == 1 || drawn() >= end; });
 }
 
 // ZORVANE_SERIES=N plays that many, and --gtest_random_seed=N others.
 TEST(FreshStart, HasThePictureInWhichARandomSeriesOfChangesEnds) {
   const char* const wish = std::getenv("ZORVANE_SERIES");
-  const unsigned count = wish ? unsigned(std::atoi(wish)) : 12, start = 1 + 1000 * unsigned(GTEST_FLAG_GET(random_seed));
+  const unsigned count = wish ? unsigned(std::atoi(wish)) : 12,
+                 start = 1 + 1000 * unsigned(GTEST_FLAG_GET(random_seed));
   tev_renderer_counters_set_enabled(true);
   for (unsigned seed = start; seed < start + count; ++seed) {
     Dice dice(seed);

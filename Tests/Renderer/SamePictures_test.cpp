@@ -234,8 +234,7 @@ TEST_F(SamePictures, AfterTheGpuRefusedAnyEncoder) {
     const SteppedShow show = showOf(wallpaper, seed);
     const Events events = scriptOf(wallpaper, seed);
     Film film = play(show, kAll, events);
-    for (const char* kind : {"feedback swaps", "pooled trades", "copy trades"})
-      trading[kind] += film.counts[kind] != 0;
+    for (const char* kind : {"feedback swaps", "pooled trades", "copy trades"}) trading[kind] += film.counts[kind] != 0;
 
     SteppedPlayer player(show);
     for (int frame = 0; frame < 10; ++frame) {

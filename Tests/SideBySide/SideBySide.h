@@ -56,8 +56,8 @@ struct Registration {
 
 #define SIDE_BY_SIDE_JOIN2(a, b) a##b
 #define SIDE_BY_SIDE_JOIN(a, b) SIDE_BY_SIDE_JOIN2(a, b)
-#define SIDE_BY_SIDE(name)                                                                                      \
-  static void SIDE_BY_SIDE_JOIN(measure_, __LINE__)();                                                          \
-  static const side_by_side::Registration SIDE_BY_SIDE_JOIN(registration_, __LINE__)(                           \
-      name, &SIDE_BY_SIDE_JOIN(measure_, __LINE__));                                                            \
+#define SIDE_BY_SIDE(name)                                                            \
+  static void SIDE_BY_SIDE_JOIN(measure_, __LINE__)();                                \
+  static const side_by_side::Registration SIDE_BY_SIDE_JOIN(registration_, __LINE__)( \
+      name, &SIDE_BY_SIDE_JOIN(measure_, __LINE__));                                  \
   static void SIDE_BY_SIDE_JOIN(measure_, __LINE__)()

@@ -17,7 +17,8 @@ TEST(ColourUnseenEdges, GivesWhatIsLeftOverTheColourBesideIt) {
                              none,  kept,  none,  none};
   ColourUnseenEdges(picture.front().data(), 4, 3);
   const Pixel mostlyRed{171, 0, 14, 0}, mixed{150, 0, 25, 0}, blue{0, 0, 100, 0};
-  EXPECT_EQ(picture, (std::vector<Pixel>{red, mostlyRed, none, none, faint, mixed, white, none, blue, kept, none, none}));
+  EXPECT_EQ(picture,
+            (std::vector<Pixel>{red, mostlyRed, none, none, faint, mixed, white, none, blue, kept, none, none}));
 }
 
 }  // namespace

@@ -30,8 +30,8 @@ struct PuppetAttachment {
 // Supplies the uniforms that the engine fills by itself, the ones whose names begin with "g_".
 //
 // The order of a frame: MouseInput, MouseButtonsInput, FrameBegin, the runtime's tick, BeginDraw, one UpdateUniforms
-// per draw with the questions about its inputs in between, EndDraw, FrameEnd. Everything is called by one thread at a
-// time. A node that is destroyed while the scene lives must be forgotten first.
+// per draw, EndDraw, FrameEnd. Everything is called by one thread at a time. A node that is destroyed while the scene
+// lives must be forgotten first.
 class IShaderValueUpdater {
  public:
   using SetUniform = std::function<void(std::string_view name, const ShaderValue& value)>;

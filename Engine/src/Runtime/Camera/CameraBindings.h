@@ -92,7 +92,7 @@ class CameraBindings {
   SceneRuntimeContext& context_;
   std::vector<CameraShotBinding> cameraShots_;
   bool cameraShotActive_ = false;
-  std::optional<Framing> framing_;  // in force; none when somebody else moved the camera
+  std::optional<Framing> framing_;                  // in force; none when somebody else moved the camera
   std::optional<PerspectiveView> perspectiveView_;  // once there is a shot in a scene with depth
   bool perspectiveShotActive_ = false;
   std::optional<Shake> shake_;

@@ -77,7 +77,7 @@ class CursorEvents {
   // CursorEvents.cpp: once per frame, before the tick. Takes what it gave back the frame before.
   bool DispatchCursorFrameEvents(bool wasInside);
 
-  // Scripts start with the first tick; a frame that came before is dispatched then.
+  // Scripts get their `init` with the first tick; a frame that came before is dispatched then.
   void DispatchDeferredCursorFrame();
 
   // To every script, wherever the cursor is.

@@ -54,7 +54,7 @@ class PosterMailbox : public std::enable_shared_from_this<PosterMailbox> {
 
   void request(const dispatch::Notification& notification);
   void pullTrigger();
-  void handOn();  // main thread
+  void handOn();                             // main thread
   Clock::duration untilNextAttempt() const;  // under the mutex
 
   const std::function<Clock::time_point()> clock_;

@@ -1,6 +1,6 @@
-#include <eigen3/Eigen/Dense>
 #include <algorithm>
 #include <cmath>
+#include <eigen3/Eigen/Dense>
 
 #include "Scene/Lighting/PlanarReflection.h"
 #include "Scene/Lighting/ShadowPlanning.h"

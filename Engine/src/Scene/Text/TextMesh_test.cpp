@@ -35,7 +35,8 @@ TEST(TextMesh, GrowsForMoreGlyphsAndKeepsItsArraysForFewer) {
 
 // A letter and an emoji, by the parts of their quads in the order in which they are drawn.
 TEST(TextMesh, PutsNoPartOverAnotherLetterUnlessTheShaderDrawsWholeGlyphs) {
-  const TextGlyphBuild build{.distanceField = true, .glyphs = {{.x0 = 1}}, .colorGlyphs = {{.x0 = 2}}, .rims = {{.x0 = 1}, {.x0 = 2}}};
+  const TextGlyphBuild build{
+      .distanceField = true, .glyphs = {{.x0 = 1}}, .colorGlyphs = {{.x0 = 2}}, .rims = {{.x0 = 1}, {.x0 = 2}}};
   const auto drawn = [&build](std::vector<std::string> defines) {
     const auto mesh = MakeTextLayerMesh({});
     for (std::size_t slot = 0; slot <= kColorGlyphSlot; ++slot) mesh->AddMaterial({.defines = defines});

@@ -94,8 +94,8 @@ TEST(PlacedQuad, MissesThePictureWhenItLiesBeyondOneEdge) {
   const Draw draw;
   const auto quad = PlacedQuad::Prepare(draw.reflection, draw.submesh);
   ASSERT_TRUE(quad);
-  const std::tuple<float, float, bool> places[] = {
-      {0, 0, false}, {1.9f, 0, false}, {2.1f, 0, true}, {-2.1f, 0, true}, {0, 2.1f, true}, {1.5f, -2.1f, true}};
+  const std::tuple<float, float, bool> places[] = {{0, 0, false},    {1.9f, 0, false}, {2.1f, 0, true},
+                                                   {-2.1f, 0, true}, {0, 2.1f, true},  {1.5f, -2.1f, true}};
   for (const auto& [x, y, misses] : places) {
     Draw moved;
     moved.uniforms[12] = x;

@@ -19,11 +19,7 @@ class FrameShortcuts {
  public:
   FrameShortcuts(const RendererSwitches& switches, const GpuContext& gpu, CompiledGraph& graph, SceneTargets& targets,
                  const SceneTextures& textures, const MetalVideoTextures& videos)
-      : switches_(switches),
-        gpu_(gpu),
-        graph_(graph),
-        targets_(targets),
-        kept_(switches, graph, textures, videos) {}
+      : switches_(switches), gpu_(gpu), graph_(graph), targets_(targets), kept_(switches, graph, textures, videos) {}
 
   // With every compilation and resize: the first before the targets are allocated, the second once the draws are
   // prepared and before the targets get their first clear. It leaves the passes bound.

@@ -52,7 +52,7 @@ class KeptPictures {
   render::StaticSubgraphCache cache_;
 
   bool keeps_ = false;
-  std::uint64_t pinnedBytes_ = 0;  // as the totals of the process know them
+  std::uint64_t pinnedBytes_ = 0;      // as the totals of the process know them
   std::vector<std::uint32_t> inputs_;  // by pass: why it changes by itself
   std::uint32_t demandReasons_ = shader_input::kUnknown;
 

@@ -55,7 +55,7 @@ class SceneTextures {
   };
   Sampler samplerFor(const TextureSample& sample, Levels levels = Levels::Blended);
   Sampler withHardPixels(const Sampler& like);
-  Sampler withinEdges(const Sampler& like);  // mixes nothing of a picture's far side into its edges
+  Sampler withinEdges(const Sampler& like);        // mixes nothing of a picture's far side into its edges
   Sampler chromaSamplerFor(TextureSample sample);  // smooth, whatever the picture asks for: the plane is half its size
 
   // Has the picture files of a graph read on other threads, in the order of its passes, while its draws are prepared.

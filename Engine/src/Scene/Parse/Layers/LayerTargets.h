@@ -24,8 +24,8 @@ std::shared_ptr<SceneCamera> MakeLayerCamera();  // to be fitted to what it show
 // Nearest for a layer of hard pixels: its author or its texture says so.
 TextureFilter LayerRenderTargetFilter(ParseContext& ctx, const wpscene::WPImageObject& object);
 
-// Gives a layer the target from which other layers read its picture, and the camera that draws it there: the caller fits
-// that to the layer.
+// Gives a layer the target from which other layers read its picture, and the camera that draws it there: the caller
+// fits that to the layer.
 SceneCamera& RegisterLayerComposite(ParseContext& ctx, std::int32_t layerId, SceneNode& node, const Vector2i& size,
                                     bool clampUvs, const std::shared_ptr<SceneNode>& cameraNode, TextureFilter filter);
 

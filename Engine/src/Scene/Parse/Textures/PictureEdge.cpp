@@ -48,14 +48,16 @@ class Level {
     const std::int32_t last = (width - 1) / side_;
     for (std::int32_t row = 0; row < rows_; ++row)
       for (std::int32_t column = std::min(last + beyond(), columns_ - 1); column >= last; --column)
-        continueCell(cell(column, row), cell(last, row), {(column - last) * side_, 0}, {(width - 1) % side_, side_ - 1});
+        continueCell(cell(column, row), cell(last, row), {(column - last) * side_, 0},
+                     {(width - 1) % side_, side_ - 1});
   }
 
   void continueDown(std::int32_t height) {
     const std::int32_t last = (height - 1) / side_;
     for (std::int32_t row = std::min(last + beyond(), rows_ - 1); row >= last; --row)
       for (std::int32_t column = 0; column < columns_; ++column)
-        continueCell(cell(column, row), cell(column, last), {0, (row - last) * side_}, {side_ - 1, (height - 1) % side_});
+        continueCell(cell(column, row), cell(column, last), {0, (row - last) * side_},
+                     {side_ - 1, (height - 1) % side_});
   }
 
  private:

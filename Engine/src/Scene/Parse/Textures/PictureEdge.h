@@ -1,6 +1,6 @@
-// A picture may fill a part of its texture only, from the top left, as old files have it: their sides are powers of two.
-// Whoever shows it larger than it is reads a little of what lies beyond its right and lower edge. There the picture goes
-// on for two texels, so that no line of another colour is seen.
+// A picture may fill a part of its texture only, from the top left, as old files have it: their sides are powers of
+// two. Whoever shows it larger than it is reads a little of what lies beyond its right and lower edge. There the
+// picture goes on for two texels, so that no line of another colour is seen.
 #pragma once
 
 #include <cstdint>

@@ -39,8 +39,7 @@ constexpr std::u32string_view kAskForALook = U"\uFE0E\uFE0F";
 
 // Characters that people know in colour.
 bool IsEmoji(char32_t c) {
-  constexpr std::u32string_view kBelowTheOthers =
-      U"⌚⌛⏩⏪⏫⏬⏰⏳◽◾☔☕♈♉♊♋♌♍♎♏♐♑♒♓♿⚓⚡⚪⚫⚽⚾⛄⛅⛎⛔⛪⛲⛳⛵⛺⛽✅✊✋✨❌❎❓❔❕❗➕➖➗➰➿⬛⬜⭐⭕";
+  constexpr std::u32string_view kBelowTheOthers = U"⌚⌛⏩⏪⏫⏬⏰⏳◽◾☔☕♈♉♊♋♌♍♎♏♐♑♒♓♿⚓⚡⚪⚫⚽⚾⛄⛅⛎⛔⛪⛲⛳⛵⛺⛽✅✊✋✨❌❎❓❔❕❗➕➖➗➰➿⬛⬜⭐⭕";
   return (c >= 0x1F000 && c <= 0x1FAFF) || kBelowTheOthers.find(c) != kBelowTheOthers.npos;
 }
 
