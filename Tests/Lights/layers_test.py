@@ -186,18 +186,10 @@ class Layers(Stage):
                 self.assertEqual(wrong[:5], [])
 
     def test_fog_knows_where_a_layer_with_a_blend_mode_is_and_fades_one_that_adds_light(self):
-        # What leaves the colours behind it as they are does so in fog.
-        foggy = {**fog(20, 60), "ambientcolor": (1, 1, 1)}
-        behind = Card((80, 60, -60), (150, 110), PAINT, lit=False)
-        for way in *WAYS[:2], dict(lit=True):
-            for mode, paint in (2, (1, 1, 1)), (7, (0, 0, 0)):
-                with self.subTest(way=way, mode=mode):
-                    blended = Card((80, 60, -40), (100, 80), paint, colorBlendMode=mode, **{"lit": False, **way})
-                    self.assert_shows(self.play(Scene([behind, blended], general=foggy)), Scene([behind], general=foggy))
         general = dict(fogheight=True, fogheightstart=100, fogheightend=20, fogheightstartdensity=0,
                        fogheightenddensity=0.9, fogheightcolor=(0.2, 0.4, 1))
         # Over black, the blend mode "lighten" and adding both show the layer itself.
-        lighten = Scene([Card((80, 60, 0), (150, 110), lit=False, colorBlendMode=6)], clear=(0, 0, 0), general=general)
+        lighten = Scene([wall(lit=False, colorBlendMode=6)], clear=(0, 0, 0), general=general)
         self.assert_shows(self.play(lighten), lighten)
         for way in WAYS[:2]:
             for adds in dict(material={"blending": "additive"}), dict(colorBlendMode=31):

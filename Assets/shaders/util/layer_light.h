@@ -15,21 +15,16 @@ varying vec3 v_Plane;
 varying vec3 v_FoggedPlace;
 #endif
 
-vec3 InLight(vec3 color) {
+vec3 InLightAndFog(vec3 color) {
+	vec3 seen = color;
 #if LIGHTING
 	// The side that is seen is the one that is lit.
 	vec3 towardsEye = TowardsEye(v_LitPlace);
 	vec3 normal = Direction(dot(v_Plane, towardsEye) < 0.0 ? -v_Plane : v_Plane);
-	return LitSurface(v_LitPlace, color, normal, towardsEye, g_Roughness, g_Metallic);
-#else
-	return color;
+	seen = LitSurface(v_LitPlace, seen, normal, towardsEye, g_Roughness, g_Metallic);
 #endif
-}
-
-vec3 InLayersFog(vec3 color) {
 #if FOG_DIST || FOG_HEIGHT
-	return InFog(color, v_FoggedPlace);
-#else
-	return color;
+	seen = InFog(seen, v_FoggedPlace);
 #endif
+	return seen;
 }

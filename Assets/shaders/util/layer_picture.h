@@ -32,32 +32,13 @@ varying float v_BoneOpacity;
 #include "util/layer_light.h"
 #include "util/picture.h"
 
-#if BLENDMODE
-// What is behind the layer is seen through the same fog. They meet beyond it.
-vec3 BlendedInFog(vec3 behind, vec3 color) {
-#if FOG_DIST || FOG_HEIGHT
-	vec3 fog = InLayersFog(vec3(0.0, 0.0, 0.0));
-	vec3 share = InLayersFog(vec3(1.0, 1.0, 1.0)) - fog;
-	vec3 clear = saturate((behind - fog) / max(share, vec3(0.004, 0.004, 0.004)));
-	vec3 mixed = blended(BLENDMODE, clear, color, 1.0);
-	// An empty scene is not in the fog. There the layer brings as much of it as there is to see of the layer.
-	vec3 change = abs(mixed - clear);
-	float presence = saturate(max(change.r, max(change.g, change.b)));
-	return lerp(behind - share * clear, fog, presence) + share * mixed;
-#else
-	return blended(BLENDMODE, behind, color, 1.0);
-#endif
-}
-#endif
-
 void main() {
 #if SPRITESHEET && PRELIGHTING == 0
 	vec4 color = Picture(PlaceInFrame(v_TexCoord, fwidth(v_TexCoord), v_Frame, g_Texture0Resolution.xy)) * g_Color4;
 #else
 	vec4 color = Picture(v_TexCoord) * g_Color4;
 #endif
-	vec3 lit = InLight(color.rgb);
-	color.rgb = InLayersFog(lit);
+	color.rgb = InLightAndFog(color.rgb);
 #if SKINNING_ALPHA
 	color.a *= v_BoneOpacity;
 #endif
@@ -67,7 +48,7 @@ void main() {
 #if BLENDMODE
 	// Where nothing lies behind the layer, it comes as it is.
 	vec4 base = texSample2D(g_Texture4, PlaceInPicture(v_Behind));
-	vec3 mixed = lerp(color.rgb, BlendedInFog(Unweighed(base).rgb, lit), base.a);
+	vec3 mixed = lerp(color.rgb, blended(BLENDMODE, Unweighed(base).rgb, color.rgb, 1.0), base.a);
 	float opacity = saturate(color.a);
 	color = Unweighed(vec4(lerp(base.rgb, mixed, opacity), lerp(base.a, 1.0, opacity)));
 #endif

@@ -86,14 +86,13 @@ class ChainEffects {
       alwaysShown_ |= made && !effect.visibleScripted && !ctx_.getEffectUsed;
     }
     if (showsOthers()) AddClosingEffect(ctx_, owner_, position_++, true);
-    if (!layer_.colourBlend) return;
-    WPImageEffect blend = *layer_.colourBlend;
-    if (layer_.fogComposite) blend.materials.front().combos["FOG"] = 1;
-    alwaysShown_ |= add(blend, {.tinted = false}) != nullptr;
+    if (layer_.colourBlend)
+      alwaysShown_ |=
+          add(*layer_.colourBlend, {.tinted = false, .deferFog = layer_.fogComposite.has_value()}) != nullptr;
   }
 
   void addFog() {
-    if (!layer_.fogComposite || layer_.colourBlend) return;
+    if (!layer_.fogComposite) return;
     WPImageEffect fog = *layer_.fogComposite;
     if (layer_.blendMode == BlendMode::Additive) fog.materials.front().combos["ADDITIVE"] = 1;
     add(fog, {.tinted = false});

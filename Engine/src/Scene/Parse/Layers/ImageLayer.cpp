@@ -115,7 +115,8 @@ void WidenDegenerateLayer(ImageLayer& layer) {
 
 bool WantsFogComposite(const ParseContext& ctx, const ImageLayer& layer) {
   const bool fog = ctx.scene->fogDistanceEnabled || ctx.scene->fogHeightEnabled;
-  return fog && layer.hasEffects() && !layer.keepsChain && !layer.object.fullscreen && !layer.puppet;
+  return fog && layer.hasEffects() && !layer.keepsChain && !layer.object.fullscreen && !layer.colourBlend &&
+         !layer.puppet;
 }
 
 }  // namespace

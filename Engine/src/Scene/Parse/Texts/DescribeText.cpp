@@ -59,7 +59,7 @@ bool ChooseEffects(ParseContext& ctx, TextEntry& text) {
     text.internalEffect = MakeFogCompositeEffect(*ctx.vfs);
   if (fog && text.internalEffect) {
     auto& combos = text.internalEffect->materials.front().combos;
-    combos["FOG"] = 1;
+    combos["FOG"] = 1;  // blended are the colours that the fog has left
     if (adds) combos["ADDITIVE"] = 1;
   }
   text.gate.forceComposite = text.internalEffect || object.ledSource;
