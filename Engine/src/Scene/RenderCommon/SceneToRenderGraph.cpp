@@ -12,6 +12,8 @@
 #include "Scene/RenderCommon/SceneWalk.h"
 #include "Scene/RenderCommon/TargetContents.h"
 #include "Scene/Scene.h"
+#include "Scene/SceneCamera.h"
+#include "Scene/SceneImageEffectLayer.h"
 #include "Scene/SceneNode.h"
 #include "Scene/ScenePostProcess.h"
 #include "Scene/ShownTarget.h"
@@ -43,6 +45,19 @@ void ForgetLastBuild(Scene& scene) {
   scene.omittedNodes.clear();
   for (const std::string& snapshot : scene.snapshotTargets) scene.renderTargets.erase(snapshot);
   scene.snapshotTargets.clear();
+}
+
+// While none of its effects shows, a layer that only has those leaves its place to what is there, unless others want
+// its picture.
+void LetLayersRestWithoutEffects(const Scene& scene) {
+  const auto chainOf = [](const SceneCamera* camera) {
+    return camera && camera->effectLayer && camera->effectLayer->onlyEffects ? camera->effectLayer.get() : nullptr;
+  };
+  if (std::ranges::none_of(scene.cameras, [&](const auto& named) { return chainOf(named.second.get()); })) return;
+  const SceneTree tree(scene);
+  for (SceneNode* const node : tree.nodes())
+    if (SceneImageEffectLayer* const chain = node->camera.empty() ? nullptr : chainOf(scene.FindCamera(node->camera)))
+      node->suppressOwnDraw = chain->bypassed = !IsShownByOthers(scene, *node) && !chain->ShowsEffects();
 }
 
 class GraphBuilder {
@@ -188,6 +203,7 @@ bool SetScenePassMergeForTests(bool on) { return PassMergeSwitch().exchange(on);
 std::unique_ptr<rg::RenderGraph> sceneToRenderGraph(Scene& scene) {
   if (!RefreshLights(scene)) return nullptr;
   ForgetLastBuild(scene);
+  LetLayersRestWithoutEffects(scene);
   const SceneTree tree(scene);
   PrepareSceneReflection(scene, ReflectionRequested(tree));
   return GraphBuilder(scene, tree).build();

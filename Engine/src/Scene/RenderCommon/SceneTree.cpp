@@ -11,18 +11,6 @@
 
 namespace zadaradud {
 
-namespace {
-
-// While none of its effects shows, a layer that only has those leaves its place to what is there. Others may still want
-// its picture.
-void RestWithoutEffects(const Scene& scene, SceneNode& node, bool producing) {
-  const SceneCamera* const camera = node.camera.empty() ? nullptr : scene.FindCamera(node.camera);
-  SceneImageEffectLayer* const chain = camera ? camera->effectLayer.get() : nullptr;
-  if (chain && chain->onlyEffects) node.suppressOwnDraw = chain->bypassed = !producing && !chain->ShowsEffects();
-}
-
-}  // namespace
-
 SceneTree::SceneTree(const Scene& scene) {
   if (!scene.sceneGraph) return;
   facts_.reserve(scene.sceneGraph->Children().size() + 1);
@@ -37,11 +25,10 @@ SceneTree::SceneTree(const Scene& scene) {
     const bool insidePicture = above.producing && above.composite == node->Parent();
     Facts& facts = facts_[node];
     facts.owner = !node->name.empty() || !above.owner ? node : above.owner;
-    facts.producing = node->hasLayerComposite || (node->id != 0 && scene.compositeLayers.contains(node->id));
-    RestWithoutEffects(scene, *node, facts.producing);
     facts.composite = IsComposition(scene, *node) ? node : above.composite;
     facts.hidden = above.hidden || !node->visible;
     facts.omitted = (above.omitted && !insidePicture) || (!node->visible && node->omitWhileHidden);
+    facts.producing = IsShownByOthers(scene, *node);
 
     const auto& children = node->Children();
     for (auto child = children.rbegin(); child != children.rend(); ++child)
@@ -55,6 +42,10 @@ const SceneTree::Facts& SceneTree::operator[](const SceneNode* node) const {
   static const Facts outside;
   const auto it = facts_.find(node);
   return it == facts_.end() ? outside : it->second;
+}
+
+bool IsShownByOthers(const Scene& scene, const SceneNode& node) {
+  return node.hasLayerComposite || (node.id != 0 && scene.compositeLayers.contains(node.id));
 }
 
 SceneImageEffectLayer* ActiveEffectLayer(const Scene& scene, const SceneNode& node) {

@@ -39,6 +39,9 @@ class SceneTree {
   std::pmr::unordered_map<const SceneNode*, Facts> facts_{&memory_};
 };
 
+// Whether some other layer needs the picture of this one.
+bool IsShownByOthers(const Scene& scene, const SceneNode& node);
+
 // The effects that the node is drawn through at present; null for none.
 SceneImageEffectLayer* ActiveEffectLayer(const Scene& scene, const SceneNode& node);
 
