@@ -1,6 +1,7 @@
 #include "Runtime/Bindings/NodeBindings.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "Runtime/DynamicValue.h"
 #include "Runtime/Layers/NodeRegistry.h"
@@ -40,8 +41,14 @@ void NodeBindings::RegisterTransform(Component component, std::string layer, Sce
   LayerTable<NodeVec3Binding>& table = transforms_[static_cast<std::size_t>(component)];
   // At once, so that a script which runs after this one can follow the layer without trailing behind it.
   if (binding.scripted)
-    bound->listen([component, &table, layer](const DynamicValue&) {
-      if (NodeVec3Binding* const moved = table.At(layer)) ApplyVec3Binding(component, *moved);
+    bound->listen([component, &table, layer, place = std::size_t{0}](const DynamicValue& value) mutable {
+      // Layers that go make others move up.
+      if (place >= table.all.size() || table.all[place].value != &value) {
+        const NodeVec3Binding* const moved = table.At(layer);
+        if (!moved || moved->value != &value) return;
+        place = static_cast<std::size_t>(moved - table.all.data());
+      }
+      ApplyVec3Binding(component, table.all[place]);
     });
   ApplyVec3Binding(component, table.Set(std::move(layer), std::move(binding)));
 }
